@@ -168,6 +168,18 @@ test.each([
   expect(sharedRows(lent.store.database)).toEqual(sharedRows(ani.store.database));
 });
 
+test('a phone that has the store fetches none of it again when the server goes back to before it could remember', async () => {
+  budi = await devices.join();
+  const goBack = await backUpStore(storeId);
+  await switchOffAndOn(budi, 'H2');
+  await devices.meet();
+  await goBack();
+  const places: number[] = [];
+  devices.disturb = () => places.push(loadSyncSettings(budi.store.database).cursor);
+  expect(await devices.sync(budi)).toMatchObject({ lastError: null });
+  expect(Math.min(...places)).toBeGreaterThan(0);
+});
+
 test('what was removed stays away, though only a phone that never had it still knows', async () => {
   budi = await devices.join();
   const lines = ['Servis', 'Tune up'].map((name) => lineInput({ variantId: addService(ani.store, name, 100_000) }));

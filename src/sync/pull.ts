@@ -3,7 +3,7 @@ import { groupThousands } from '../core/formats.ts';
 import type { Progress } from '../core/long-work.ts';
 import type { AppServices } from '../core/services.ts';
 import { readMeta, writeMeta } from '../core/settings.ts';
-import { clearRepull, loadSyncSettings, noteSyncProgress, repullTables } from '../core/sync-settings.ts';
+import { clearRepull, isJoining, loadSyncSettings, noteSyncProgress, repullTables } from '../core/sync-settings.ts';
 import { nowIso } from '../core/time.ts';
 import { applyPulledChanges } from './apply-changes.ts';
 import { newlyHeard, noteExchanged } from './exchanged-rows.ts';
@@ -63,11 +63,11 @@ export async function* pullChanges(services: AppServices, receivedBefore = 0): A
 }
 
 /**
- * The server went back to a backup. A device that has heard everything once tells it so by its marks; one that is still at its
- * first download may have passed what it lacks. False where there is nothing to do.
+ * The server went back to a backup. A device that has the whole store tells it so by its marks; one that is still downloading
+ * it may have passed what it lacks. False where there is nothing to do.
  */
 function beginAnew(database: AppDatabase): boolean {
-  const isFirstDownload = loadSyncSettings(database).heardUpTo === null;
+  const isFirstDownload = isJoining(database);
   if (isFirstDownload) noteSyncProgress(database, { cursor: 0 });
   return isFirstDownload;
 }
