@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { beginWithNewShop, page, phone } from './support/new-shop.ts';
-import { addGoods } from './support/steps.ts';
+import { addGoods, scan } from './support/steps.ts';
 
 beginWithNewShop();
 
@@ -45,6 +45,10 @@ test('a customer pays in, buys with the balance, and keeps it when two records b
   await page.getByTestId('customer-merge').click();
   await page.getByTestId(/^merge-pick-/).click();
   await page.getByText('Pindah ke Pak Budi: saldo Rp20.000.').waitFor();
+  // Who still looks for somebody there merges nobody.
+  await page.getByTestId('merge-search').click();
+  for (const end of ['Enter', 'Tab'] as const) await scan(page, '8993333333333', end);
+  await page.getByText('Tidak ada pelanggan lain yang cocok.').waitFor();
   await page.getByTestId('merge-confirm').click();
   await page.getByText('Pelanggan digabungkan').waitFor();
   await page.getByText('Rp20.000', { exact: true }).waitFor();

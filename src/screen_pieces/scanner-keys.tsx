@@ -107,8 +107,8 @@ function putIn(field: HTMLInputElement, code: string, end: KeyboardEvent): void 
   if (end.key !== 'Tab' || field.enterKeyHint !== 'search') return;
   // Some scanners end their codes with it. A search has an answer only to Enter.
   end.preventDefault();
-  field.select();
-  field.form?.requestSubmit();
+  const enter = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true });
+  if (field.dispatchEvent(enter)) field.form?.requestSubmit();
 }
 
 /** Gives what brings back the field, and all that its screen makes of what is typed there. */

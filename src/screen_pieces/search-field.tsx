@@ -27,8 +27,12 @@ export function SearchField({ label, hint, value, onChange, id, autoFocus, leave
       value={value}
       // What is typed or scanned next looks for something else.
       onFocus={(event) => event.target.select()}
-      onKeyDown={({ key, target }) => {
-        if (key === 'Enter') (target as HTMLInputElement).select();
+      onKeyDown={(event) => {
+        if (event.key !== 'Enter') return;
+        const field = event.target as HTMLInputElement;
+        field.select();
+        // In a longer form, the keyboard's search key would save that.
+        if (field.form?.querySelector('[type="submit"]')) event.preventDefault();
       }}
       onChange={(event) => onChange(event.target.value)}
       slotProps={{

@@ -1,6 +1,5 @@
 import Delete from '@mui/icons-material/DeleteOutlined';
 import Place from '@mui/icons-material/PlaceOutlined';
-import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
 import Chip from '@mui/material/Chip';
 import IconButton from '@mui/material/IconButton';
@@ -72,18 +71,11 @@ function MapFields({ form }: MapStepProps) {
       />
       <BusinessTypes form={form} />
       <Topic title="Wilayah">
-        {/* The keyboard's search key would create the store. */}
-        <Box
-          onKeyDown={(event) => {
-            if (event.key === 'Enter' && event.target instanceof HTMLInputElement) event.preventDefault();
-          }}
-        >
-          <RegionSearchField
-            id="map-region-search"
-            countryCode="ID"
-            onSelected={(found) => form.change({ place: found })}
-          />
-        </Box>
+        <RegionSearchField
+          id="map-region-search"
+          countryCode="ID"
+          onSelected={(found) => form.change({ place: found })}
+        />
         {place && (
           <IconRow
             icon={<Place />}
