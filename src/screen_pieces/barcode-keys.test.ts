@@ -24,6 +24,11 @@ test.each([
   ['a person at the keyboard', scan(...typed('150000', 61), ['Enter', 61]), []],
   ['a slow scanner where nobody types', scanIn('elsewhere', [...typed('899', 150), ['Enter', 150]]), ['899']],
   ['a scan into a text', scanIn('inText', [...typed('899123', 5), ['Tab', 5]]), ['899123']],
+  [
+    'a scan into a text over a line that falters',
+    scanIn('inText', [...typed('Busi', 100), ['8', 200], ['9', 90], ...typed('9123456', 5), ['Enter', 5]]),
+    ['899123456'],
+  ],
   ['a late end', scan(...typed('ABCDEF', 5), ['Enter', 61]), []],
   ['two scans', scan(...typed('123456', 5), ['Enter', 5], ...typed('456789', 5), ['Enter', 5]), ['123456', '456789']],
 ])('%s', (_, codes, expected) => {
