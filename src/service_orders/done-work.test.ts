@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { nowIso } from '../core/time.ts';
 import { SyncedDevices } from '../testing/synced-devices.ts';
 import { lineInput } from '../testing/test-intakes.ts';
 import { addLineApproval, addOrder, addOrderLine, pickup } from '../testing/test-orders.ts';
@@ -123,12 +124,16 @@ test.each<[string, number | null, string[]]>([
 });
 
 test('an order that an earlier version has finished asks for nothing but what is agreed to now', async () => {
+  vi.setSystemTime('2026-01-05T03:00:00Z');
   const store = openWorkshop();
   const { call } = store;
-  const order = addOrder(store, { status: 'READY' });
-  addLineApproval(store, addOrderLine(store, order), 'APPROVED');
+  const order = addOrder(store, { status: 'READY', ready_at: nowIso() });
+  const shared = addOrderLine(store, order);
+  addLineApproval(store, shared, 'APPROVED');
   const lineId = addOrderLine(store, order, { description: 'Spion' });
   expect(await call.serviceOrders.loadNewWork(order)).toEqual([]);
+  vi.setSystemTime('2026-01-05T03:10:00Z');
+  await call.workshop.splitLine(order, shared, null);
   await call.workshop.recordLineDecisions(order, [{ lineId, decision: 'APPROVED' }], 'IN_STORE', { isDone: true });
   expect(await call.serviceOrders.loadNewWork(order)).toEqual([]);
 });

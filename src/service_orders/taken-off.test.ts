@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { updateWhere } from '../core/database/rows.ts';
 import { intake, lineInput } from '../testing/test-intakes.ts';
 import { addLineApproval, addOrder, addOrderLine } from '../testing/test-orders.ts';
 import { addGoods } from '../testing/test-products.ts';
@@ -138,6 +139,15 @@ test.each<{ name: string; takeOff: (lines: Agreed) => Promise<unknown>; needsSup
           { id: tyre, qtyMilli: 1 },
         ],
       }),
+    needsSupervisor: true,
+  },
+  {
+    name: 'a tyre that is called ordered after version 0.2.8 had seen it fitted',
+    takeOff: async ({ tyre }) => {
+      updateWhere(store.database, 'service_order_lines', { done_milli: null }, '1', []);
+      await store.call.workshop.orderSpecialPart(order, tyre, { supplierId: null, eta: null });
+      await decide(tyre, 'DECLINED');
+    },
     needsSupervisor: true,
   },
   {

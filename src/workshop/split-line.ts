@@ -5,6 +5,7 @@ import { invalidError } from '../core/errors.ts';
 import { stableTextId, uuidV7 } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
+import { recallReadyWork } from '../service_orders/done-work.ts';
 import { approvalsOfOrders, isAwaitingApproval, latestApprovalsByLine } from '../service_orders/line-approvals.ts';
 import { addServiceOrderEvent, requireLine, serviceOrderLines } from '../service_orders/order-records.ts';
 import { changedDetails, workshopDetails } from '../service_orders/workshop-details.ts';
@@ -25,6 +26,7 @@ export function splitLine(
     if (order.sale_id !== null || order.prepaid_sale_id !== null) {
       throw invalidError('Order yang sudah dibayar tidak bisa diubah mekaniknya');
     }
+    recallReadyWork(database, order);
     const line = requireLine(serviceOrderLines(database, orderId), lineId);
     const half = Math.floor(line.qty_milli / 2);
     if (half < 1) throw invalidError('Baris ini tidak bisa dibagi lagi');

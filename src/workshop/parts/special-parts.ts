@@ -9,7 +9,7 @@ import { nowIso } from '../../core/time.ts';
 import { formatNumericDate } from '../../printing/receipt-lines.ts';
 import { requireSupplier } from '../../purchasing/supplier-records.ts';
 import { pendingSpecialOrderParts, queueOrderAutoMessage } from '../../service_orders/change-status.ts';
-import { markLaterWorkDone } from '../../service_orders/done-work.ts';
+import { markLaterWorkDone, recallReadyWork } from '../../service_orders/done-work.ts';
 import { latestApprovalsByLine, serviceOrderApprovals } from '../../service_orders/line-approvals.ts';
 import { getVisibleOrder } from '../../service_orders/order-guards.ts';
 import { addServiceOrderEvent, type OrderLine, serviceOrderLines } from '../../service_orders/order-records.ts';
@@ -48,6 +48,8 @@ export function orderSpecialPart(
     if (missingDeposit !== null) throw invalidError(missingDeposit);
     const supplier = supplierId === null ? null : requireSupplier(database, supplierId);
 
+    // Nobody can tell later whether it was fitted by then.
+    recallReadyWork(database, order);
     const now = nowIso();
     const ordered = { special_order: 1, supplier_id: supplierId, part_eta: eta, part_arrived_at: null };
     updateWhere(database, 'service_order_lines', { ...ordered, part_receipt_id: null }, 'id = ?', [lineId]);
