@@ -131,7 +131,7 @@ test('parts on a vehicle that stands ready are not on the shelf, whatever the cl
 /** An order of a vehicle that stands ready, with a plug. */
 async function readyOrder(): Promise<string> {
   const { serviceOrders, workshop } = store.call;
-  const lines = [lineInput({ variantId: plugs })];
+  const lines = [lineInput({ variantId: plugs, unitPrice: 20_000 })];
   const order = await workshop.postVehicleIntake(intake({ lines, approveNow: true }));
   await serviceOrders.changeServiceOrderStatus(order, 'IN_PROGRESS');
   await serviceOrders.changeServiceOrderStatus(order, 'READY');
@@ -143,6 +143,13 @@ test.each([
   [
     'goes to another outlet',
     (order: string) => store.call.serviceOrders.sendOrderTransfer(order, addOutlet(store, 'Cabang'), 'Alatnya di sana'),
+  ],
+  [
+    'is agreed to by somebody who was never asked',
+    (order: string) => {
+      store.database.execute('DELETE FROM service_order_approvals');
+      return store.call.workshop.approveEstimate(order);
+    },
   ],
   [
     'is given back as it came',

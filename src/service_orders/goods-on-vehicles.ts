@@ -117,7 +117,9 @@ function linesForVehicles(database: AppDatabase, orders: readonly ServiceOrder[]
       const isAwaited = special_order === 1 && part_arrived_at === null && order.picked_up_at === null;
       const neededMilli = isAwaited ? 0 : qty_milli;
       const doneMilli = Math.min(done_milli ?? 0, qty_milli);
-      return { order, line, neededMilli, doneMilli, wantedAt: agreed?.at ?? created_at };
+      // Until somebody first asked the customer, all of the bill was wanted.
+      const wantedAt = agreed && agreed.at !== answers[0]?.at ? agreed.at : created_at;
+      return { order, line, neededMilli, doneMilli, wantedAt };
     });
   });
 }
