@@ -24,7 +24,7 @@ export function goodsOnVehicles(database: AppDatabase, locationId: string, since
     `WITH gone AS (SELECT order_id FROM service_order_transfers WHERE from_location_id = ?2 AND received_at > ?1)
      SELECT * FROM service_orders
      WHERE (status IN ('IN_PROGRESS', 'WAITING_PARTS', 'READY') OR picked_up_at > ?1 OR id IN gone
-         OR (status = 'CANCELLED' AND updated_at > ?1) OR (status = 'PICKED_UP' AND id IN (
+         OR (status = 'CANCELLED' AND updated_at > ?1) OR (+status = 'PICKED_UP' AND id IN (
            SELECT order_id FROM service_order_lines WHERE part_owed = 1 AND coalesce(part_arrived_at, '~') > ?1)))
        AND (coalesce(location_id, ?2) = ?2 OR id IN gone) AND prepaid_sale_id IS NULL`,
     [since, locationId],

@@ -2,9 +2,9 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { groupBy } from '../core/group-by.ts';
 import type { ServiceOrder } from './order-records.ts';
 
-/** Null while it still stands there. */
 export interface ReadyTime {
   from: string;
+  /** Null while it still stands there. */
   until: string | null;
 }
 
