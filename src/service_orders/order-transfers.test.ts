@@ -190,6 +190,27 @@ test('who hands a vehicle over before hearing that it was moved has sold what wa
   }
 });
 
+test('what is fitted goes where the vehicle is, though two owners have sent that to different outlets', async () => {
+  const devices = new SyncedDevices();
+  const office = await devices.begin();
+  const id = String(
+    await devices.on(office, (shop) => readyOrder(shop, addGoods(shop, { initialStockMilli: 10_000 }))),
+  );
+  const targets = [addOutlet(office.store, 'Bekasi'), addOutlet(office.store, 'Cimahi')];
+  await devices.sync(office);
+  const phones = [office, await devices.join()];
+  for (const [index, phone] of phones.entries()) {
+    phone.isOnline = false;
+    const to = String(targets[index]);
+    await devices.on(phone, ({ call }) => call.serviceOrders.sendOrderTransfer(id, to, 'Dekat rumah'));
+    devices.time += 60_000;
+  }
+  await devices.meet();
+  for (const { store: shop } of phones) {
+    expect(stockOf(shop)).toMatchObject([{ milli: 0 }, { name: 'Cimahi', milli: 2000 }, { milli: 8000 }]);
+  }
+});
+
 test('an outlet that has closed over an order lets the owner fetch it, and nobody else', async () => {
   const owner = store.context.session.userId;
   const targets = async () => (await store.call.workshop.loadServiceOrder(order)).transferTargets;

@@ -37,23 +37,29 @@ export function takeGoodsAlong(
 }
 
 /**
- * A phone that hadn't heard of the move may have handed the vehicle over where it stood before: that outlet has sold what is
- * on it, and the other has never had it.
+ * A phone that hadn't heard of a move may have handed the vehicle over where it stood before, or moved it elsewhere. Then its
+ * goods go back from the books of an outlet that has never had it.
  */
 export function bringGoodsBack(context: RequestContext): void {
   const { database } = context;
   const stranded = database.selectAll<Omit<MovedGoods, 'at' | 'idOf'> & { orderId: string }>(
-    `SELECT o.id AS orderId, o.number AS orderNumber, max(t.id) AS transferId, m.variant_id AS variantId,
-       sum(m.qty_milli) AS qtyMilli, o.location_id AS "from", s.location_id AS target
-     FROM service_order_transfers t CROSS JOIN service_orders o ON o.id = t.order_id AND o.status = 'PICKED_UP'
-       CROSS JOIN sales s ON s.id = o.sale_id AND s.status = 'COMPLETED' AND s.location_id <> o.location_id
-       CROSS JOIN stock_movements m ON m.ref_type = 'order_transfer' AND m.ref_id = t.id AND m.location_id = o.location_id
-     WHERE t.received_at > ? GROUP BY o.id, m.variant_id HAVING sum(m.qty_milli) > 0 ORDER BY o.id, m.variant_id`,
+    `WITH moved AS (SELECT DISTINCT order_id FROM service_order_transfers WHERE received_at > ?)
+     SELECT o.id AS orderId, o.number AS orderNumber, max(t.id) AS transferId, m.variant_id AS variantId,
+       sum(m.qty_milli) AS qtyMilli, m.location_id AS "from", (
+         SELECT from_location_id FROM service_order_transfers
+         WHERE order_id = o.id AND to_location_id = m.location_id ORDER BY received_at DESC, id LIMIT 1) AS target
+     FROM moved CROSS JOIN service_orders o ON o.id = moved.order_id
+       CROSS JOIN service_order_transfers t ON t.order_id = o.id
+       CROSS JOIN stock_movements m ON m.ref_type = 'order_transfer' AND m.ref_id = t.id
+       LEFT JOIN sales s ON s.id = o.sale_id AND s.status = 'COMPLETED'
+     WHERE m.location_id <> coalesce(s.location_id, o.location_id)
+     GROUP BY o.id, m.variant_id, m.location_id HAVING sum(m.qty_milli) > 0 ORDER BY o.id, m.variant_id, m.location_id`,
     [watchedSince()],
   );
   runInTransaction(database, () => {
     for (const { orderId, ...goods } of stranded) {
-      const idOf = (side: string) => stableTextId(`order-goods-back|${orderId}|${goods.variantId}|${side}`);
+      const idOf = (side: string) =>
+        stableTextId(`order-goods-back|${orderId}|${goods.variantId}|${goods.from}|${side}`);
       moveGoods(context, { ...goods, at: nowIso(), idOf });
     }
   });
