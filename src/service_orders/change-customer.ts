@@ -9,6 +9,7 @@ import { getLiveCustomer, requireNotWalkIn } from '../customers/customer-view.ts
 import { resolveMergedCustomer } from '../customers/merged-customers.ts';
 import { addCustomerCredit, creditLeftOf } from '../customers/store-credit.ts';
 import { dropUnsentMessages } from '../sync/outgoing-messages.ts';
+import { watchDeposit } from './misplaced-deposits.ts';
 import { isChangeableOrder, requireCashierRight, requireChangeableOrder } from './order-guards.ts';
 import { orderCreditId } from './order-money.ts';
 import { addServiceOrderEvent, getServiceOrderRow, ordersOfVehicle, type ServiceOrder } from './order-records.ts';
@@ -38,6 +39,7 @@ export function changeOrderCustomer(context: RequestContext, orderId: string, cu
     if (vehicle && vehicle.customer_id === null) changeVehicle(context, vehicle.id, { customerId: customer.id });
     addServiceOrderEvent(context, orderId, { at: now, note: `Pelanggan: ${customer.name}` });
     withdrawOutdatedAnswers(database, orderId);
+    watchDeposit(database, orderId);
     writeAuditLog(database, session.userId, 'UPDATE', 'service_orders', {
       entityId: orderId,
       before: { customerId: order.customer_id },

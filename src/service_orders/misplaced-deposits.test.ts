@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { AppDatabase } from '../core/database/database.ts';
+import { updateWhere } from '../core/database/rows.ts';
 import { writeSetting } from '../core/settings.ts';
 import { resolveMergedCustomer } from '../customers/merged-customers.ts';
 import { customerCreditBalance } from '../customers/store-credit.ts';
@@ -7,6 +8,8 @@ import { oneOf, seededRandom } from '../testing/seeded-random.ts';
 import { SyncedDevices } from '../testing/synced-devices.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addOrder, addOrderLine, pickup } from '../testing/test-orders.ts';
+import { addGoods } from '../testing/test-products.ts';
+import { sell } from '../testing/test-sales.ts';
 import type { TestStore } from '../testing/test-store.ts';
 
 /** `RUNS=200 FIRST=1000` looks further than every day's tests. */
@@ -53,6 +56,40 @@ test('a deposit is spent once, though one phone names the customer while another
   counter.isOnline = false;
   await devices.on(counter, ({ call }) => call.sales.voidSale(String(paid?.sale?.saleId), 'Salah order'));
   expect(await handOver()).toMatchObject({ sale: { grandTotal: 80_000, dueAmount: 0 } });
+});
+
+test('what a former customer has spent of a deposit is neither missing to them nor there again', async () => {
+  const { devices, counter } = await beginWith(['order']);
+  await devices.on(counter, async (store) => {
+    const { serviceOrders, sales } = store.call;
+    await serviceOrders.changeOrderCustomer('order', 'siti');
+    await serviceOrders.receiveDownPayment('order', { amount: 100_000, method: 'CASH' });
+    const { sale } = await serviceOrders.pickUpOrder('order', pickup(0, { excessMethod: 'STORE_CREDIT' }));
+    const payments = [{ method: 'STORE_CREDIT', amount: 20_000 }] as const;
+    await sell(store, [[addGoods(store, { sellPrice: 20_000 }), 1000]], { customerId: 'siti', payments });
+    await sales.voidSale(String(sale?.saleId), 'Salah pelanggan');
+    await serviceOrders.changeOrderCustomer('order', 'budi');
+  });
+  await devices.meet();
+  const balances = ['siti', 'budi'].map((id) => customerCreditBalance(counter.store.database, id));
+  expect(balances).toEqual([0, 80_000]);
+});
+
+test('a balance that an earlier version has left is what people have gone by since', async () => {
+  const { devices, counter, office } = await beginWith(['order']);
+  await devices.on(counter, ({ call }) =>
+    call.serviceOrders.receiveDownPayment('order', { amount: 50_000, method: 'CASH' }),
+  );
+  await devices.meet();
+  counter.isOnline = false;
+  await devices.on(office, async ({ call, database }) => {
+    await call.serviceOrders.changeOrderCustomer('order', 'siti');
+    // As that version did.
+    updateWhere(database, 'service_orders', { details_json: '{}' }, 'id = ?', ['order']);
+  });
+  await devices.on(counter, ({ call }) => call.serviceOrders.pickUpOrder('order', pickup(30_000)));
+  await devices.meet();
+  expect(customerCreditBalance(counter.store.database, 'siti')).toBe(50_000);
 });
 
 /** What was paid beforehand for the orders of each customer and is left, by the money that was taken. */

@@ -4,7 +4,9 @@ import { runInTransaction } from '../core/database/transaction.ts';
 import { stableTextId } from '../core/ids.ts';
 import { writeSilently } from '../core/sync-settings.ts';
 import { watchedSince } from '../sales/settle-voided-sales.ts';
+import { getServiceOrderRow } from './order-records.ts';
 import { orderSums } from './order-sums.ts';
+import { changedDetails } from './workshop-details.ts';
 
 /**
  * A deposit lies in one balance: that of whoever the order belongs to by now. While one phone names its customer, others
@@ -13,13 +15,26 @@ import { orderSums } from './order-sums.ts';
  * whose version doesn't look.
  */
 export function keepDepositsWithOrders(database: AppDatabase, orderId: string | null = null): void {
-  const misplaced = database.selectAll<MisplacedShare>(misplacedSharesSql, [watchedSince(), orderId]);
+  const misplaced = findMisplaced(database, orderId);
   if (misplaced.length === 0) return;
   runInTransaction(database, () => {
     for (const share of misplaced) bookShare(database, share);
     const orderIds = [...new Set(misplaced.map((share) => share.orderId))];
     writeSilently(database, () => orderSums.recount(database, orderIds));
   });
+}
+
+/**
+ * The order has got another customer: from now on its deposit is kept with it. But what a former customer has spent of it
+ * isn't asked back, nor what an earlier version has booked: people have gone by those balances.
+ */
+export function watchDeposit(database: AppDatabase, orderId: string): void {
+  const note = (keepsDeposit: boolean) => {
+    const details_json = changedDetails(getServiceOrderRow(database, orderId), { keepsDeposit });
+    updateWhere(database, 'service_orders', { details_json }, 'id = ?', [orderId]);
+  };
+  note(true);
+  if (findMisplaced(database, orderId).length > 0) note(false);
 }
 
 interface MisplacedShare {
@@ -31,6 +46,9 @@ interface MisplacedShare {
   /** When something was last booked there for the order: all phones know it alike. */
   at: string;
 }
+
+const findMisplaced = (database: AppDatabase, orderId: string | null): MisplacedShare[] =>
+  database.selectAll(misplacedSharesSql, [watchedSince(), orderId]);
 
 /** Somebody and all who were merged into them are one. */
 const personSql = (customerId: string): string =>
@@ -48,7 +66,7 @@ const misplacedSharesSql = `
         WHERE ref_type = 'service_order' AND ref_id = o.id) AS held
     FROM customer_credits c CROSS JOIN service_orders o ON o.id = c.ref_id
     WHERE c.ref_type = 'service_order' AND c.at > ?1 AND c.customer_id <> o.customer_id
-      AND o.prepaid_sale_id IS NULL AND (?2 IS NULL OR o.id = ?2)
+      AND o.details_json ->> 'keepsDeposit' AND o.prepaid_sale_id IS NULL AND (?2 IS NULL OR o.id = ?2)
   ), spent AS (
     SELECT m.id, m.owner, ${personSql('c.customer_id')} AS payer, min(m.held, -sum(c.amount)) AS amount
     FROM moved m CROSS JOIN sales s ON s.service_order_id = m.id AND s.status = 'COMPLETED'
