@@ -13,7 +13,7 @@ test('cash that is put into the drawer or taken out stands in the drawer and in 
   const { call } = store;
   const id = await call.cash.recordDrawerCash('IN', 100_000, ' uang kecil ');
   await expect(call.cash.recordDrawerCash('OUT', 100_001, 'Beli oli')).rejects.toThrow(
-    'Nominal kas keluar melebihi saldo kas di laci. Hitung uang laci dulu, lalu catat lagi.',
+    'Nominal kas keluar melebihi saldo kas di laci. Hitung uang laci dulu, termasuk yang sudah diambil, lalu catat lagi.',
   );
   await call.cash.recordDrawerCash('OUT', 100_000, 'Beli oli');
   expect(rowsOf('cash_movements')).toMatchObject([

@@ -85,7 +85,9 @@ export function recordDrawerCash(
     const shift = requireOpenShift(context, 'Buka shift terlebih dahulu', 'NO_OPEN_SHIFT');
     if (direction === 'OUT' && expectedCashOf(database, shift) < amount) {
       // Who has the money in hand knows better than the books. A shift is counted only when it ends.
-      const wayOn = isAutoDailyDrawer(shift) ? '. Hitung uang laci dulu, lalu catat lagi.' : '';
+      const wayOn = isAutoDailyDrawer(shift)
+        ? '. Hitung uang laci dulu, termasuk yang sudah diambil, lalu catat lagi.'
+        : '';
       throw invalidError(`Nominal kas keluar melebihi saldo kas di laci${wayOn}`, 'amount');
     }
     const category = direction === 'IN' ? 'CASH_IN' : 'CASH_OUT';
