@@ -1,9 +1,10 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 import type { AppDatabase } from '../core/database/database.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { writeSetting } from '../core/settings.ts';
 import { resolveMergedCustomer } from '../customers/merged-customers.ts';
 import { customerCreditBalance } from '../customers/store-credit.ts';
+import { closeStores } from '../testing/open-stores.ts';
 import { oneOf, seededRandom } from '../testing/seeded-random.ts';
 import { SyncedDevices } from '../testing/synced-devices.ts';
 import { addCustomer } from '../testing/test-customers.ts';
@@ -11,6 +12,8 @@ import { addOrder, addOrderLine, pickup } from '../testing/test-orders.ts';
 import { addGoods } from '../testing/test-products.ts';
 import { sell } from '../testing/test-sales.ts';
 import type { TestStore } from '../testing/test-store.ts';
+
+afterEach(closeStores);
 
 /** `RUNS=200 FIRST=1000` looks further than every day's tests. */
 const { RUNS: runs = 5, FIRST: first = 1 } = process.env;
@@ -92,6 +95,26 @@ test('a balance that an earlier version has left is what people have gone by sin
   expect(customerCreditBalance(counter.store.database, 'siti')).toBe(50_000);
 });
 
+test('no customer owes a deposit that two phones have paid back, in whichever order it is heard of', async () => {
+  const { devices, counter, office } = await beginWith(['order']);
+  const deposit = { amount: 50_000, method: 'CASH' };
+  await devices.on(counter, ({ call }) => call.serviceOrders.receiveDownPayment('order', deposit));
+  await devices.meet();
+  counter.isOnline = false;
+  await devices.on(office, ({ call }) => call.serviceOrders.changeOrderCustomer('order', 'siti'));
+  await devices.sync(office);
+  office.isOnline = false;
+  const cancellation = { reason: 'Tidak jadi', refundMethod: 'CASH', approval: null };
+  for (const device of [office, counter]) {
+    const paidBack = devices.on(device, ({ call }) => call.workshop.cancelWorkshopOrder('order', cancellation));
+    expect(await paidBack).toBe(50_000);
+  }
+  counter.isOnline = true;
+  await devices.sync(counter);
+  await devices.meet();
+  for (const { store } of devices.all) expect(customerCreditBalance(store.database, 'siti')).toBe(0);
+});
+
 /** What was paid beforehand for the orders of each customer and is left, by the money that was taken. */
 function depositsLeft(database: AppDatabase): Map<string, number> {
   const left = new Map<string, number>();
@@ -99,17 +122,25 @@ function depositsLeft(database: AppDatabase): Map<string, number> {
     const person = resolveMergedCustomer(database, customerId);
     left.set(person, (left.get(person) ?? 0) + amount);
   };
-  const orders = database.selectAll<{ owner: string; held: number; payer: string | null; spent: number }>(
-    `SELECT o.customer_id AS owner, s.customer_id AS payer,
+  const orders = database.selectAll<{ id: string; owner: string; held: number; payer: string | null; spent: number }>(
+    `SELECT o.id, o.customer_id AS owner, s.customer_id AS payer,
        (SELECT total(iif(direction = 'IN', amount, -amount)) FROM account_transactions
         WHERE ref_type = 'service_order' AND ref_id = o.id) AS held,
        (SELECT total(amount) FROM payments WHERE sale_id = s.id AND method = 'STORE_CREDIT') AS spent
      FROM service_orders o LEFT JOIN sales s ON s.service_order_id = o.id AND s.status = 'COMPLETED'`,
   );
-  for (const { owner, held, payer, spent } of orders) {
-    add(owner, held - Math.min(held, spent));
+  const bookedByPeople = (orderId: string) =>
+    database.selectAll<{ customer_id: string; amount: number }>(
+      "SELECT * FROM customer_credits WHERE ref_type = 'service_order' AND ref_id = ? AND user_id IS NOT NULL",
+      [orderId],
+    );
+  for (const { id, owner, held, payer, spent } of orders) {
+    const used = Math.min(Math.max(0, held), spent);
+    // Where two phones have paid it back, nobody is charged for that but whom they have booked it on.
+    const shares = held < 0 ? bookedByPeople(id) : [{ customer_id: owner, amount: held - used }];
+    for (const { customer_id, amount } of shares) add(customer_id, amount);
     // Somebody else may have paid the deposit back before it was spent.
-    if (payer) add(payer, Math.min(held, spent) - spent);
+    if (payer) add(payer, used - spent);
   }
   return left;
 }

@@ -56,14 +56,15 @@ const personSql = (customerId: string): string =>
 
 /**
  * The money that the store holds for an order belongs into its customer's balance, but for what somebody else's has paid at
- * the pickup. What was booked there for the order so far is taken off.
+ * the pickup. What was booked there for the order so far is taken off. Where two phones have paid it back, `held` is null:
+ * nobody owes that, so it stays as people have booked it, and only corrections go.
  */
 const misplacedSharesSql = `
   WITH moved AS (
     SELECT DISTINCT o.id, o.number, ${personSql('o.customer_id')} AS owner, (
         SELECT max(at) FROM customer_credits WHERE ref_type = 'service_order' AND ref_id = o.id) AS at, (
-        SELECT coalesce(sum(iif(direction = 'IN', amount, -amount)), 0) FROM account_transactions
-        WHERE ref_type = 'service_order' AND ref_id = o.id) AS held
+        SELECT coalesce(sum(iif(direction = 'IN', amount, -amount)), 0) AS money FROM account_transactions
+        WHERE ref_type = 'service_order' AND ref_id = o.id HAVING money >= 0) AS held
     FROM customer_credits c CROSS JOIN service_orders o ON o.id = c.ref_id
     WHERE c.ref_type = 'service_order' AND c.at > ?1 AND c.customer_id <> o.customer_id
       AND o.details_json ->> 'keepsDeposit' AND o.prepaid_sale_id IS NULL AND (?2 IS NULL OR o.id = ?2)
@@ -77,6 +78,7 @@ const misplacedSharesSql = `
     UNION ALL SELECT id, payer, amount FROM spent
     UNION ALL SELECT m.id, ${personSql('c.customer_id')}, -c.amount
     FROM moved m CROSS JOIN customer_credits c ON c.ref_type = 'service_order' AND c.ref_id = m.id
+    WHERE m.held IS NOT NULL OR c.user_id IS NULL
   )
   SELECT m.id AS orderId, m.number, s.customer AS customerId, sum(s.amount) AS missing, m.at
   FROM shares s JOIN moved m USING (id) GROUP BY m.id, s.customer HAVING missing <> 0 ORDER BY m.id, s.customer`;
