@@ -99,7 +99,10 @@ function moveCash(context: RequestContext, { locationId, shift, entryId, ...move
   return shift.id;
 }
 
-type PaidOut = Pick<Row<'expenses'>, 'id' | 'number' | 'shift_id' | 'account_id' | 'amount'>;
+interface PaidOut extends Pick<Row<'expenses'>, 'id' | 'number' | 'shift_id' | 'account_id' | 'amount'> {
+  /** Of an expense, the entry that brings its money back to the account. */
+  entryId?: string;
+}
 
 /**
  * Money that was paid out comes back into the drawer that paid; once that is closed, to its cashier, or into the one that
@@ -107,8 +110,7 @@ type PaidOut = Pick<Row<'expenses'>, 'id' | 'number' | 'shift_id' | 'account_id'
  */
 export function returnToDrawer(context: RequestContext, paidOut: PaidOut): void {
   const { database } = context;
-  const { id, account_id: accountId, amount, number } = paidOut;
-  const entryId = voidEntryId(id);
+  const { id, account_id: accountId, amount, number, entryId } = paidOut;
   const income = { id: voidEntryId(id, 'drawer'), entryId, amount, reason: `Batal ${number}` };
   const paid = findRow(database, 'cash_movements', id);
   const note = drawerNoteOf(findRow(database, 'account_transactions', id));
@@ -116,7 +118,7 @@ export function returnToDrawer(context: RequestContext, paidOut: PaidOut): void 
   const hasExplained = shift !== null && paid !== null && hasExplainedCount(database, shift, paid);
   // Before anybody has heard of it, nobody has counted without it: both are in the same shift, whichever that is.
   const isSecret = note !== null && shift?.status !== 'CLOSED' && !wasSent(database, id);
-  if (note && (hasExplained || isSecret || !shift)) {
+  if (note && entryId && (hasExplained || isSecret || !shift)) {
     const at = shift || isSecret ? note.at : timeAfterClosings(database, note.locationId);
     bookOwnersCash(database, entryId, { ...note, at, reason: income.reason });
     return;

@@ -10,8 +10,9 @@ import { addReceivable } from '../testing/test-debts.ts';
 import { payExpense } from '../testing/test-expenses.ts';
 import { addGoods, addService } from '../testing/test-products.ts';
 import { addSupplier, delivery } from '../testing/test-purchases.ts';
+import { sell, type TestSale, takeBack } from '../testing/test-sales.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
-import { copyDevice, type TestStore } from '../testing/test-store.ts';
+import { copyDevice, type TestStore, testPin } from '../testing/test-store.ts';
 import { takePayment } from '../testing/test-takings.ts';
 import { accountBalance, accountForPaymentMethod } from './cash-accounts.ts';
 import { expectedCashOf } from './drawer-chain.ts';
@@ -188,6 +189,21 @@ test('whoever counts without what they have heard of has counted it, though a cl
   for (const device of devices.all) {
     expect([answerable(device), inAccount(device), inDrawers(device)]).toEqual([[], 900_000, [900_000]]);
   }
+});
+
+test('the money of a return is in the drawer again once its sale turns out to have been voided', async () => {
+  const oil = addGoods(owner.store, { sellPrice: amount });
+  await beginShifts();
+  await openShift(sari, 1_000_000);
+  const sale = (await devices.on(counter, (store) => sell(store, [[oil, 1000]]))) as TestSale;
+  await devices.meet();
+  owner.isOnline = false;
+  const supervisorCredentials = { username: 'ani', pin: testPin };
+  await devices.on(counter, (store) => takeBack(store, sale, { 0: 1000 }, { supervisorCredentials }));
+  await devices.sync(counter);
+  await devices.on(owner, ({ call }) => call.sales.voidSale(sale.saleId, 'Salah harga'));
+  await devices.meet();
+  expect(devices.all.map(inDrawers)).toEqual([[1_000_000], [1_000_000]]);
 });
 
 test('the cash of a sale that is voided after its shift was closed leaves the next one', async () => {

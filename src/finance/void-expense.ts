@@ -35,9 +35,10 @@ export function takeExpenseBack(context: RequestContext, expense: Row<'expenses'
   const { database, session } = context;
   const { id, number, amount, account_id: accountId, location_id: locationId } = expense;
   const note = [expense.note, `Dibatalkan: ${reason}`].filter(Boolean).join(' — ');
+  const entryId = voidEntryId(id);
   updateWhere(database, 'expenses', { voided_at: at, note }, 'id = ?', [id]);
   recordAccountTransaction(database, {
-    id: voidEntryId(id),
+    id: entryId,
     accountId,
     direction: 'IN',
     amount,
@@ -49,5 +50,5 @@ export function takeExpenseBack(context: RequestContext, expense: Row<'expenses'
     userId: session.userId,
     note: `Batal ${number}: ${reason}`,
   });
-  returnToDrawer(context, expense);
+  returnToDrawer(context, { ...expense, entryId });
 }
