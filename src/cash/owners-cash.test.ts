@@ -191,6 +191,20 @@ test('whoever counts without what they have heard of has counted it, though a cl
   }
 });
 
+test('what was counted without an expense that a clock ahead had noted still gets its money back', async () => {
+  await beginShifts();
+  await openShift(sari, 1_000_000);
+  await devices.meet();
+  owner.aheadMs = 20 * 60_000;
+  const expense = await devices.on(owner, (store) => payExpense(store, { amount }));
+  await devices.sync(owner);
+  await closeShift(950_000);
+  await openShift(budi, 950_000);
+  await devices.on(owner, ({ call }) => call.finance.voidExpense(String(expense?.id), 'Uang kembali'));
+  await devices.meet();
+  for (const device of devices.all) expect([inDrawers(device), inAccount(device)]).toEqual([[1_000_000], 1_000_000]);
+});
+
 test('the money of a return is in the drawer again once its sale turns out to have been voided', async () => {
   const oil = addGoods(owner.store, { sellPrice: amount });
   await beginShifts();

@@ -94,10 +94,10 @@ function bookOnShifts(database: AppDatabase, entryIds: readonly string[]): void 
     const booked = findRow(database, 'cash_movements', id);
     if ((booked?.shift_id ?? null) === shiftId && (booked?.at ?? note.at) === note.at) continue;
     const { at, reason } = note;
+    const { direction: type, amount, user_id, created_at } = entry;
     if (shiftId === null) database.execute('DELETE FROM cash_movements WHERE id = ?', [id]);
-    else if (booked) updateWhere(database, 'cash_movements', { shift_id: shiftId, at }, 'id = ?', [id]);
+    else if (booked) updateWhere(database, 'cash_movements', { shift_id: shiftId, at, created_at }, 'id = ?', [id]);
     else {
-      const { direction: type, amount, user_id, created_at } = entry;
       insertRow(database, 'cash_movements', { id, shift_id: shiftId, at, type, amount, reason, user_id, created_at });
     }
     for (const touched of [booked?.shift_id, shiftId]) if (touched) changed.add(touched);
@@ -143,7 +143,7 @@ export function dateBeforeCount(database: AppDatabase, locationId: string, shift
   );
   for (const entry of counted) {
     const drawer_json = JSON.stringify({ ...drawerNoteOf(entry), at });
-    updateWhere(database, 'account_transactions', { drawer_json }, 'id = ?', [entry.id]);
+    updateWhere(database, 'account_transactions', { drawer_json, created_at: at }, 'id = ?', [entry.id]);
   }
   const ids = counted.map(({ id }) => id);
   bookOnShifts(database, ids);
