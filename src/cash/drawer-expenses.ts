@@ -235,15 +235,30 @@ function drawerInUse(context: RequestContext, locationId: string, drawerId?: str
   return today ?? openDrawerOf(database, locationId);
 }
 
+/** Of calls that hear the others first: the cashiers' drawers as the user saw them, the likeliest first. */
+const shownDrawers = new WeakMap<RequestContext, readonly string[]>();
+
+/** Whoever chose no drawer has left it at the one that was shown, also when another holds more by the time of the booking. */
+export function keepShownDrawers(context: RequestContext): void {
+  const outlets = context.database.selectAll<{ id: string }>('SELECT id FROM locations');
+  const drawers = outlets.flatMap(({ id }) => cashierDrawers(context, id));
+  shownDrawers.set(
+    context,
+    drawers.map(({ shift }) => shift.id),
+  );
+}
+
 /** The user's own, or else those of the cashiers on duty. Most money is likely to be taken where most is. */
 function cashierDrawers(context: RequestContext, locationId: string): { shift: Row<'shifts'>; cash: number }[] {
   const { database } = context;
   const own = openShiftOfUser(context);
   const isOwn = own?.location_id === locationId;
   if (!isOwn && cashRecordingMode(database) === 'NO_SHIFT') return [];
+  const shown = shownDrawers.get(context) ?? [];
+  const placeOf = ({ id }: Row<'shifts'>) => (shown.includes(id) ? shown.indexOf(id) : shown.length);
   return (isOwn ? [own] : cashierShiftsAt(database, locationId))
     .map((shift) => ({ shift, cash: expectedCashOf(database, shift) }))
-    .sort((a, b) => b.cash - a.cash);
+    .sort((a, b) => placeOf(a.shift) - placeOf(b.shift) || b.cash - a.cash);
 }
 
 /** The outlet whose drawer an account stands for. */

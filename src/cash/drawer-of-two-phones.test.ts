@@ -75,6 +75,23 @@ test('who has no drawer takes cash out of the shift that was opened a moment ago
   expect(await devices.on(budi, ({ call }) => call.cash.closeOwnShift(200_000, ''))).toMatchObject({ cash_diff: 0 });
 });
 
+test('cash leaves the drawer that was shown, though another is heard to hold more by then', async () => {
+  const [sari, tini] = [addStaff(ani.store, 'Sari', 'CASHIER'), addStaff(ani.store, 'Tini', 'CASHIER')];
+  const tablet = await devices.join();
+  await devices.on(ani, ({ call }) => call.cash.changeCashMode('SHIFT'));
+  await devices.meet();
+  workAs(budi.store, sari);
+  workAs(tablet.store, tini);
+  await devices.on(budi, ({ call }) => call.cash.openShift(510_000));
+  await devices.on(tablet, ({ call }) => call.cash.openShift(500_000));
+  await devices.meet();
+  await devices.on(tablet, (store) => takePayment(store, { CASH: 50_000 }));
+  await devices.sync(tablet);
+  await devices.on(ani, ({ call }) => call.finance.depositToCompanyCash(10_000, ''));
+  await devices.meet();
+  expect(await devices.on(budi, ({ call }) => call.cash.closeOwnShift(500_000, ''))).toMatchObject({ cash_diff: 0 });
+});
+
 test('a shift that is still open at one outlet is no drawer of another', async () => {
   const cashier = addStaff(ani.store, 'Cici', 'CASHIER');
   const east = addOutlet(ani.store, 'Timur', { code: 'TMR' });

@@ -1,6 +1,7 @@
 import type { RequestContext } from '../core/request-context.ts';
 import { hearOthers } from '../sync/catch-up.ts';
 import { cashRecordingMode } from './cash-settings.ts';
+import { keepShownDrawers } from './drawer-expenses.ts';
 import { openShiftOfUser } from './shifts.ts';
 
 /**
@@ -11,6 +12,9 @@ export const afterHearingShifts =
   <Args extends unknown[], Result>(book: (context: RequestContext, ...args: Args) => Result) =>
   async (context: RequestContext, ...args: Args): Promise<Result> => {
     const isCashiers = cashRecordingMode(context.database) === 'SHIFT' && !openShiftOfUser(context);
-    if (isCashiers) await hearOthers(context.services);
+    if (isCashiers) {
+      keepShownDrawers(context);
+      await hearOthers(context.services);
+    }
     return book(context, ...args);
   };
