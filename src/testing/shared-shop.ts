@@ -12,7 +12,10 @@ import { startRestored, type TestStore } from './test-store.ts';
 const day = 86_400_000;
 
 /** Work that waits until the phone has synced. */
-const hearsOthersFirst = ['mergeCustomers', 'countDrawer', 'closeShift', 'closeForCashier'];
+const hearsOthersFirst = [
+  ...['mergeCustomers', 'countDrawer', 'openShift', 'closeShift', 'closeForCashier'],
+  ...['spendMoney', 'voidExpense', 'voidCommission', 'payDebt', 'buyGoods', 'paySupplier'],
+];
 
 /** Some goods and a service, with which a new workshop can begin its day. */
 export function fillShelves(store: TestStore): void {
