@@ -52,6 +52,9 @@ export function bookOwnersCash(database: AppDatabase, entryId: string, note: Dra
 const movementIdOf = ({ id, ref_type: refType, ref_id: refId }: Entry): string =>
   refType === 'expense_void' ? voidEntryId(refId as string, 'drawer') : id;
 
+/** In days: nobody forgets a shift for as long. */
+const longestShift = 60;
+
 /** The shift whose cash an entry has moved; null where it lay in none, or where the shift finds it without this. */
 function shiftOf(database: AppDatabase, entry: Entry, { locationId, at, shiftId }: DrawerNote): string | null {
   const { ref_type: refType, ref_id: refId, user_id: userId } = entry;
@@ -61,16 +64,17 @@ function shiftOf(database: AppDatabase, entry: Entry, { locationId, at, shiftId 
     const paid = drawerNoteOf(expense);
     if (expense && paid && shiftOf(database, expense, paid) === null) return null;
   }
-  const openThen = (since: string) =>
+  const openThen = (since = daysAfter(at, -longestShift)) =>
     database.selectOne<{ id: string; isOwn: boolean }>(
-      `SELECT id, user_id IS ?4 AS isOwn FROM shifts WHERE location_id = ?1 AND opened_at > ?3 AND opened_at <= ?2
+      // The plus keeps SQLite from reading all shifts that an outlet ever had.
+      `SELECT id, user_id IS ?4 AS isOwn FROM shifts WHERE +location_id = ?1 AND opened_at > ?3 AND opened_at <= ?2
          AND (closed_at IS NULL OR closed_at >= ?2) AND ${isCashierShiftSql}
        ORDER BY isOwn DESC, opened_at, id LIMIT 1`,
       [locationId, at, since, userId],
     );
   // Money for a debt is in the shift of who took it.
-  if (refType === 'receivable_payment' && openThen('')?.isOwn) return null;
-  if (shiftId === null) return openThen('')?.id ?? null;
+  if (refType === 'receivable_payment' && openThen()?.isOwn) return null;
+  if (shiftId === null) return openThen()?.id ?? null;
   const shift = findRow(database, 'shifts', shiftId);
   // It is still on its way here.
   if (!shift) return null;
