@@ -101,6 +101,10 @@ test('a phone that joins later finds the same, also when the account of the draw
   expect(inAccount(joined)).toBe(40_000);
 });
 
+/** What counts have found, and who answers for it. */
+const found = ({ store: { database } }: Device) =>
+  database.selectAll("SELECT * FROM account_transactions WHERE ref_type IN ('cash_count', 'shift_close') ORDER BY id");
+
 test('a phone with an earlier version, which corrects no count, neither spoils those of others nor its own', async () => {
   const old = await devices.join();
   const inDrawers = () => devices.all.map(inAccount);
@@ -169,6 +173,30 @@ test("a cashier's shift keeps what was signed, and what was heard of later stand
   await devices.on(ani, ({ call }) => call.finance.voidExpense(id, 'Uang kembali'));
   await devices.meet();
   expect(devices.all.map(answerable)).toEqual([[], []]);
+});
+
+test.each([
+  { paid: 0, countedByOwner: 310_000, countedByCashier: 300_000 },
+  { paid: 10_000, countedByOwner: 280_000, countedByCashier: 340_000 },
+])('a shift that two have closed has one end, for which one of them answers: %j', async (sums) => {
+  const cashier = addStaff(ani.store, 'Budi', 'CASHIER');
+  await devices.on(ani, ({ call }) => call.cash.changeCashMode('SHIFT'));
+  await devices.meet();
+  workAs(budi.store, cashier);
+  const { id } = (await devices.on(budi, ({ call }) => call.cash.openShift(300_000))) as { id: string };
+  await devices.meet();
+  ani.isOnline = false;
+  await devices.on(budi, (store) => takePayment(store, { CASH: 50_000 }));
+  await devices.sync(budi);
+  if (sums.paid > 0) await devices.on(ani, (store) => payExpense(store, { amount: sums.paid, drawerId: id }));
+  await devices.on(ani, ({ call }) => call.cash.closeShiftByOwner(id, sums.countedByOwner, ''));
+  await devices.on(budi, ({ call }) => call.cash.closeOwnShift(sums.countedByCashier, ''));
+  await devices.sync(budi);
+  // Each hears of what was sold or paid first, and then of the other's count.
+  devices.mostRows = 3;
+  await devices.meet();
+  expect(found(budi).length).toBeGreaterThan(1);
+  expect(found(ani)).toEqual(found(budi));
 });
 
 /** `RUNS=200 FIRST=1000` looks further than every day's tests. */

@@ -54,7 +54,9 @@ function bookEntry(
   // A phone that sends all that it has sends these, too, and they may be outdated.
   const isRight =
     (booked ? signed(booked.amount, booked.direction) : 0) === difference &&
-    (moved ? signed(moved.amount, moved.type) : 0) === (isInDrawer ? difference : 0);
+    (moved ? signed(moved.amount, moved.type) : 0) === (isInDrawer ? difference : 0) &&
+    // Where two have closed one shift, the other's end may be the one that counts.
+    (!booked || (booked.at === at && booked.user_id === userId));
   if (isRight) return;
   for (const table of ['cash_movements', 'account_transactions']) {
     database.execute(`DELETE FROM ${table} WHERE id = ?`, [id]);
