@@ -105,6 +105,24 @@ test('a phone that joins later finds the same, also when the account of the draw
 const found = ({ store: { database } }: Device) =>
   database.selectAll("SELECT * FROM account_transactions WHERE ref_type IN ('cash_count', 'shift_close') ORDER BY id");
 
+test('a phone that hears of counts before their drawer finds the same, though by its clock that was opened later', async () => {
+  await devices.on(ani, (store) => takePayment(store, { CASH: 100_000 }));
+  await devices.meet();
+  for (const device of devices.all) Object.assign(device, { isOnline: false, aheadMs: -86_400_000 });
+  await devices.on(ani, ({ call }) => call.cash.countDailyDrawer(70_000, ''));
+  await devices.on(budi, ({ call }) => call.cash.countDailyDrawer(90_000, ''));
+  for (const device of devices.all) device.aheadMs = 0;
+  await devices.meet();
+  // On the next day the drawer is closed, and with that comes after its counts.
+  devices.time += 86_400_000;
+  await devices.on(ani, (store) => takePayment(store, { CASH: 1000 }));
+  await devices.meet();
+  devices.mostRows = 3;
+  const joined = await devices.join();
+  expect(found(ani)).toHaveLength(4);
+  expect(found(joined)).toEqual(found(ani));
+});
+
 test('a phone with an earlier version, which corrects no count, neither spoils those of others nor its own', async () => {
   const old = await devices.join();
   const inDrawers = () => devices.all.map(inAccount);

@@ -134,16 +134,21 @@ const countsRestingOn: RestingOn = {
   ],
 };
 
-/** A shift tells whose drawer the money of its time has come to. */
-const countsWhileOpen = `SELECT a.id FROM shifts s JOIN audit_logs a ON a.action = 'CASH_COUNT'
+/**
+ * A shift tells whose drawer the money of its time has come to. By a clock that is behind, a drawer may have been counted
+ * before it was opened.
+ */
+const countsOfShifts = `SELECT a.id FROM shifts s JOIN audit_logs a ON a.action = 'CASH_COUNT'
     AND a.location_id = s.location_id AND a.at BETWEEN s.opened_at AND coalesce(s.closed_at, '~')
-  WHERE s.id IN (SELECT value FROM json_each(?))`;
+  WHERE s.id IN (SELECT value FROM json_each(?1))
+  UNION SELECT id FROM audit_logs
+  WHERE action = 'CASH_COUNT' AND entity = 'shifts' AND entity_id IN (SELECT value FROM json_each(?1))`;
 
 /** The differences that counts of daily drawers have found. */
 export const countedDrawers: StoredSum = {
   find: (database, rows) => [
     ...findResting(database, rows, countsRestingOn),
-    ...findAll(database, countsWhileOpen, rows.get('shifts')),
+    ...findAll(database, countsOfShifts, rows.get('shifts')),
   ],
   recount(database, countIds) {
     const ids = JSON.stringify(countIds);
