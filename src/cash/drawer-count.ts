@@ -7,6 +7,7 @@ import { followingEntryId } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { isAutoDailyDrawer } from '../core/shift-kinds.ts';
+import { writeSilently } from '../core/sync-settings.ts';
 import { nowIso } from '../core/time.ts';
 import { hearOthers } from '../sync/catch-up.ts';
 import { recordAccountTransaction } from './account-transactions.ts';
@@ -21,7 +22,7 @@ import { ensureDailyDrawer } from './daily-drawer.ts';
 import { missingOnAccount } from './drawer-account.ts';
 import { expectedCashOf } from './drawer-chain.ts';
 import { countDifferenceReason } from './drawer-summary.ts';
-import { shiftCloseEntryId } from './late-cash.ts';
+import { countedDrawers, shiftCloseEntryId } from './late-cash.ts';
 import { dateBeforeCount } from './owners-cash.ts';
 import { openShiftOfUser } from './shifts.ts';
 
@@ -90,7 +91,10 @@ function closeShiftWithCount(
     known_cash: cashMovedInShift(database, { ...shift, closed_at: now }),
     note: lines.length > 0 ? lines.join('\n') : null,
   };
+  // By a clock that is behind, the shift may have held the money of earlier counts.
+  const counts = countedDrawers.find(database, new Map([['shifts', [shift.id]]]), 'before');
   updateWhere(database, 'shifts', closed, 'id = ?', [shift.id]);
+  writeSilently(database, () => countedDrawers.recount(database, counts));
   recordAccountTransaction(database, {
     id: shiftCloseEntryId(shift.id),
     ...differenceEntry(diff),

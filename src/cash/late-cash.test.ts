@@ -123,6 +123,21 @@ test('a phone that hears of counts before their drawer finds the same, though by
   expect(found(joined)).toEqual(found(ani));
 });
 
+test('a shift that by its clock was over before a count leaves the same of that on all phones', async () => {
+  const debt = { receivableId: addReceivable(ani.store, addCustomer(ani.store, 'Citra')), amount: 40_000, note: '' };
+  await devices.on(ani, ({ call }) => call.cash.countDailyDrawer(0, ''));
+  await devices.on(ani, ({ call }) => call.receivables.payReceivable({ ...debt, method: 'CASH' }));
+  await devices.on(ani, ({ call }) => call.cash.countDailyDrawer(40_000, ''));
+  await devices.on(ani, ({ call }) => call.cash.changeCashMode('SHIFT'));
+  await devices.meet();
+  ani.aheadMs = -86_400_000;
+  await devices.on(ani, ({ call }) => call.cash.openShift(0));
+  await devices.meet();
+  await devices.on(ani, ({ call }) => call.cash.closeOwnShift(0, ''));
+  await devices.meet();
+  expect(found(ani)).toEqual(found(budi));
+});
+
 test('a phone with an earlier version, which corrects no count, neither spoils those of others nor its own', async () => {
   const old = await devices.join();
   const inDrawers = () => devices.all.map(inAccount);
