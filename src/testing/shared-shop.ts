@@ -175,6 +175,7 @@ export class SharedShop {
 
   /** With a code from the first phone, which every backup knows. */
   private async comeBack(device: Device): Promise<void> {
+    this.book.noteUnknown(device);
     const [first] = this.devices.all as [Device];
     first.isOnline = true;
     device.isOnline = true;

@@ -11,6 +11,7 @@ type Parts = ReadonlyMap<string, string>;
 
 /** Something that was done on a phone. */
 interface Deed {
+  device: Device;
   /** Such as "12 H2 changeGoods", counted in the order of the true time, whatever that phone's clock said. */
   what: string;
   /** All that was done before and had come to that phone. */
@@ -105,6 +106,9 @@ export class ShopBook {
   /** What has certainly come to the server. */
   private onServer = new Set<Deed>();
   private readonly heardBy = new Map<Device, Set<Deed>>();
+  /** How much had been done when a phone last exchanged all with the server, and each time that one went back to a backup. */
+  private readonly exchangedAt = new Map<Device, number>();
+  private readonly serverWentBackAt: number[] = [];
 
   /** Before anything is done on a phone, and again when another store is on it. */
   watch(device: Device): void {
@@ -122,7 +126,8 @@ export class ShopBook {
     const { database } = device.store;
     const written = readWritten(database);
     const heard = this.heardBy.get(device) as Set<Deed>;
-    const deed = {
+    const deed: Deed = {
+      device,
       what: `${this.step} ${device.name} ${what}`,
       heard: new Set(heard),
       inReach: new Set(device.isOnline ? [...heard, ...this.onServer] : heard),
@@ -147,7 +152,15 @@ export class ShopBook {
       for (const deed of told) this.onServer.add(deed);
       // A row that was written meanwhile has stayed as it was, whatever came: the next exchange settles it.
       if (heard.size === told.length) for (const deed of news) heard.add(deed);
+      this.exchangedAt.set(device, this.deeds.length);
     };
+  }
+
+  /** A server that went back to a backup doesn't know the phone any more, and has told it nothing since. */
+  noteUnknown(device: Device): void {
+    const exchangedAt = this.exchangedAt.get(device) ?? 0;
+    const since = this.serverWentBackAt.find((at) => at >= exchangedAt) ?? this.deeds.length;
+    for (const deed of this.deeds.slice(since)) if (deed.device === device) deed.inReach = deed.heard;
   }
 
   /** What is given is called when the phone has gone back to how it is now. */
@@ -164,6 +177,7 @@ export class ShopBook {
     const known = new Set(this.onServer);
     return () => {
       this.onServer = new Set(known);
+      this.serverWentBackAt.push(this.deeds.length);
       this.noteForgotten();
     };
   }
