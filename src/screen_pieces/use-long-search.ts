@@ -1,7 +1,7 @@
 import { useState } from 'react';
 
-/** More than stand on a tablet. Nobody waits for rows that few ever scroll to. */
-const firstPage = 30;
+/** More than stand on a tablet, also as tiles. Nobody waits for rows that few ever scroll to. */
+const usualFirstPage = 40;
 
 /** What `LongList` needs to know of the search that its rows come from. */
 export interface LongSearch {
@@ -11,8 +11,8 @@ export interface LongSearch {
   readMore: (shown: number) => void;
 }
 
-/** What a long list is searched for, and how much of it has been read so far. */
-export function useLongSearch<Filter extends object>(initial: Filter) {
+/** What a long list is searched for, and how much of it has been read so far: less at first where each row takes long. */
+export function useLongSearch<Filter extends object>(initial: Filter, firstPage = usualFirstPage) {
   const [{ filter, limit, round }, setSearch] = useState({ filter: initial, limit: firstPage, round: 0 });
   /** Begins anew with other wishes. */
   const change = (part: Partial<Filter> | ((now: Filter) => Partial<Filter>)) =>

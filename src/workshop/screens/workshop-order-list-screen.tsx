@@ -19,7 +19,7 @@ import { ServiceOrderDetailScreen } from './service-order-detail-screen.tsx';
 
 /** Every vehicle that is here, or was. */
 export function WorkshopOrderListScreen() {
-  const list = useLongSearch<{ filter: OrderListFilter; search: string }>({ filter: 'open', search: '' });
+  const list = useLongSearch<{ filter: OrderListFilter; search: string }>({ filter: 'open', search: '' }, 30);
   const { filter, search } = list.wanted;
   const found = useReadByTheClock(call.serviceOrders.loadOrderList, list.wanted);
   const detail = useDetail(ServiceOrderDetailScreen, 'Pilih order di kiri');
