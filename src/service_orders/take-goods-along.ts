@@ -53,7 +53,8 @@ export function bringGoodsBack(context: RequestContext): void {
        CROSS JOIN stock_movements m ON m.ref_type = 'order_transfer' AND m.ref_id = t.id
        LEFT JOIN sales s ON s.id = o.sale_id AND s.status = 'COMPLETED'
      WHERE m.location_id <> coalesce(s.location_id, o.location_id)
-     GROUP BY o.id, m.variant_id, m.location_id HAVING sum(m.qty_milli) > 0 ORDER BY o.id, m.variant_id, m.location_id`,
+     GROUP BY o.id, m.variant_id, m.location_id HAVING qtyMilli > 0 AND target IS NOT NULL
+     ORDER BY o.id, m.variant_id, m.location_id`,
     [watchedSince()],
   );
   runInTransaction(database, () => {
