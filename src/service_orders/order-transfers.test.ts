@@ -13,6 +13,7 @@ import { pendingOrderTransfer } from './order-guards.ts';
 import { listServiceOrders } from './order-list.ts';
 import { getServiceOrderRow } from './order-records.ts';
 import { acceptOrderTransfer } from './order-transfers.ts';
+import { bringGoodsBack } from './take-goods-along.ts';
 import { workshopDetails } from './workshop-details.ts';
 
 let store: TestStore;
@@ -145,6 +146,19 @@ test('what is fitted goes from the books of one outlet to those of the other, on
   await call.serviceOrders.pickUpOrder(order, pickup(40_000));
   expect(stockOf(store)).toEqual([{ ...atBranch, milli: 0 }, { name: 'Cimahi', milli: 0, cost: 9000 }, left]);
   expect(database.selectOne('SELECT cost_snapshot AS cost FROM sale_items')).toEqual({ cost: 9000 });
+});
+
+test('a part that came off on the way stays on the shelf of the outlet that took it off', async () => {
+  const { call, database, context } = store;
+  order = await readyOrder(store, addGoods(store, { sellPrice: 20_000, initialStockMilli: 10_000 }));
+  await send();
+  standAt(branch);
+  const line = database.selectOne('SELECT id FROM service_order_lines') as { id: string };
+  await call.serviceOrders.changeOrderLines(order, { change: [{ id: line.id, qtyMilli: 1000 }] });
+  await send('Mekaniknya di sana', addOutlet(store, 'Cimahi'));
+  // As after each sync.
+  bringGoodsBack(context);
+  expect(stockOf(store)).toMatchObject([{ milli: 1000 }, { name: 'Cimahi', milli: 1000 }, { milli: 8000 }]);
 });
 
 test('two owners who move an order to the same outlet apart move its goods once', async () => {

@@ -38,7 +38,7 @@ export function takeGoodsAlong(
 
 /**
  * A phone that hadn't heard of a move may have handed the vehicle over where it stood before, or moved it elsewhere. Then its
- * goods go back from the books of an outlet that has never had it.
+ * goods go back from the books of an outlet that has never had it. One that has sent it on keeps what came off there.
  */
 export function bringGoodsBack(context: RequestContext): void {
   const { database } = context;
@@ -52,7 +52,9 @@ export function bringGoodsBack(context: RequestContext): void {
        CROSS JOIN service_order_transfers t ON t.order_id = o.id
        CROSS JOIN stock_movements m ON m.ref_type = 'order_transfer' AND m.ref_id = t.id
        LEFT JOIN sales s ON s.id = o.sale_id AND s.status = 'COMPLETED'
-     WHERE m.location_id <> coalesce(s.location_id, o.location_id)
+     WHERE m.location_id <> coalesce(s.location_id, o.location_id) AND NOT EXISTS (
+       SELECT 1 FROM service_order_transfers
+       WHERE order_id = o.id AND from_location_id = m.location_id AND received_at IS NOT NULL)
      GROUP BY o.id, m.variant_id, m.location_id HAVING qtyMilli > 0 AND target IS NOT NULL
      ORDER BY o.id, m.variant_id, m.location_id`,
     [watchedSince()],
