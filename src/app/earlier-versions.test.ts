@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest';
 import type { AppDatabase } from '../core/database/database.ts';
+import { appIdentity } from '../core/identity.ts';
+import { schemaContract } from '../core/schema/contract.ts';
 import { loadUserSession } from '../core/session.ts';
+import { hasSetting, writeSetting } from '../core/settings.ts';
 import { writeSilently } from '../core/sync-settings.ts';
 import { buildPushBatch } from '../sync/push-batch.ts';
 import { dailyWork } from '../testing/daily-work.ts';
@@ -10,7 +13,7 @@ import { sharedRows } from '../testing/shared-rows.ts';
 import { SyncedDevices } from '../testing/synced-devices.ts';
 import { addGoods } from '../testing/test-products.ts';
 import { sell } from '../testing/test-sales.ts';
-import { copyDevice, openFreshDevice, startOnFile } from '../testing/test-store.ts';
+import { copyDevice, fileOf, openFreshDevice, startOnFile } from '../testing/test-store.ts';
 
 const versions = keptVersions();
 // The next run will open it: the server of this one still knows its devices.
@@ -81,4 +84,22 @@ test('what other phones have worked out before this one was updated is here afte
   );
   expect(sharedRows(database)).not.toEqual(sharedRows(updated.store.database));
   expect(sharedRows(copyDevice(earlier.store).database)).toEqual(sharedRows(updated.store.database));
+});
+
+test('a setting that only this version shares is here after the update, though it was made before', async () => {
+  const devices = new SyncedDevices();
+  const updated = await devices.begin();
+  const earlier = await devices.join();
+  const { tables, ...contract } = schemaContract(appIdentity.app, 'earlier');
+  const sharingLess = tables.map((table) =>
+    table.name === 'settings' ? { ...table, syncFilter: { column: 'key', values: ['pos'] } } : table,
+  );
+  devices.goOnWith(earlier, startOnFile(fileOf(earlier.store), { ...contract, tables: sharingLess }));
+  await devices.on(updated, ({ database }) => writeSetting(database, 'invite', { show: false }));
+  await devices.meet();
+  expect(hasSetting(earlier.store.database, 'invite')).toBe(false);
+
+  devices.goOnWith(earlier, copyDevice(earlier.store));
+  await devices.meet();
+  expect(hasSetting(earlier.store.database, 'invite')).toBe(true);
 });

@@ -100,7 +100,7 @@ function* applyPage(
 
 const repullCursor = 'repull_cursor';
 
-/** Fetches the whole past of tables that this version is the first to share. */
+/** Fetches the whole past of tables that this version is the first to share, or shares more of. */
 export async function* runRepull(services: AppServices): AsyncGenerator<Progress, void, void> {
   const { database } = services;
   const tables = repullTables(database);

@@ -52,7 +52,7 @@ function bringTables(database: AppDatabase): void {
     }
     writeMeta(database, 'contract', marker);
     writeMeta(database, 'contract_tables', namesOf(tables));
-    writeMeta(database, 'contract_synced', namesOf(syncedTables));
+    writeMeta(database, 'contract_synced', syncedTables.flatMap(sharedNames).join(','));
   });
 }
 
@@ -66,12 +66,20 @@ function queueNewlySynced(
   const known = knownText === null ? null : new Set(knownText.split(','));
   const isEmpty = (name: string) => database.selectOne(`SELECT 1 FROM "${name}" LIMIT 1`) === null;
   const queued = syncedTables
-    .map((table) => table.name)
-    .filter((name) => (known ? !known.has(name) : !existing.has(name) || isEmpty(name)));
+    .filter((table) =>
+      known ? !sharedNames(table).every((name) => known.has(name)) : !existing.has(table.name) || isEmpty(table.name),
+    )
+    .map((table) => table.name);
   if (queued.length === 0) return;
   const waiting = readMetaList(database, 'repull_tables');
   writeMeta(database, 'repull_tables', [...new Set([...waiting, ...queued])].join(','));
 }
+
+/** The table, and what leaves the device of one that is shared in part, such as "settings:pos". */
+const sharedNames = ({ name, syncFilter }: ContractTable): string[] => [
+  name,
+  ...(syncFilter?.values ?? []).map((value) => `${name}:${value}`),
+];
 
 function addMissingColumns(database: AppDatabase, table: ContractTable): void {
   const present = new Set(
