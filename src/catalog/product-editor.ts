@@ -76,7 +76,11 @@ const listUnitChoices = ({ database }: RequestContext): UnitChoice[] =>
 const listCategoryChoices = ({ database }: RequestContext): CategoryChoice[] =>
   database.selectAll('SELECT id, name FROM categories WHERE deleted_at IS NULL ORDER BY name COLLATE NOCASE');
 
-function storedFields(context: RequestContext, itemId: string): Partial<ProductForm> {
+/** All that is stored of a product: a field that was left out would be emptied by the next save. */
+function storedFields(
+  context: RequestContext,
+  itemId: string,
+): Omit<ProductForm, 'itemId' | 'isPackage' | 'initialStock'> {
   const { database } = context;
   const item = findItem(database, itemId) ?? fail(notFoundError('Produk'));
   const variant = findDefaultVariant(database, itemId) ?? fail(notFoundError('Varian'));

@@ -10,13 +10,13 @@ import { nowIso } from './time.ts';
  * Reads a value of the store's settings in the shape that the caller needs. One that is missing or can't be read counts
  * as an empty object, so each part of the shape has its fallback.
  */
-export function readSetting<Value>(database: AppDatabase, key: string, shape: Shape<Value>): Value {
+export function readSetting<Value>(database: AppDatabase, key: SharedOrDeviceSettingKey, shape: Shape<Value>): Value {
   const row = database.selectOne<{ value_json: string }>('SELECT value_json FROM settings WHERE key = ?', [key]);
   const stored = row && readStoredJson(database, `settings ${key}`, row.value_json, shape);
   return stored ?? readJson('{}', shape) ?? fail(new TypeError(`setting ${key} has no fallback`));
 }
 
-export const hasSetting = (database: AppDatabase, key: string): boolean =>
+export const hasSetting = (database: AppDatabase, key: SharedOrDeviceSettingKey): boolean =>
   database.selectOne('SELECT 1 FROM settings WHERE key = ?', [key]) !== null;
 
 export function writeSetting(
