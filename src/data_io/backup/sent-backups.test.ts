@@ -4,6 +4,7 @@ import { SyncedDevices } from '../../testing/synced-devices.ts';
 import { addGoods } from '../../testing/test-products.ts';
 import { addStaff } from '../../testing/test-staff.ts';
 import { openFreshDevice, openWorkshop, startRestored, type TestStore, testPin } from '../../testing/test-store.ts';
+import { backupName } from './backup-names.ts';
 
 const workOn = async (store: TestStore, day: string) => {
   vi.setSystemTime(`${day}T03:00:00Z`);
@@ -39,6 +40,16 @@ test('who may handle backups hears of two weeks of work that no backup has taken
   await call.dataIo.noteBackupSent(early);
   expect(await onlyHereSince(store, '2026-04-22')).toBeNull();
 });
+
+test.each(['rusak', 'sebelum-pulihkan', 'sebelum-gabung'] as const)(
+  'a backup "%s" keeps no work safe',
+  async (kind) => {
+    const store = openWorkshop();
+    await workOn(store, '2026-03-01');
+    await store.call.dataIo.noteBackupSent(backupName(new Date(), kind));
+    expect(await onlyHereSince(store, '2026-04-01')).toBe('2026-03-01');
+  },
+);
 
 test('a shop that was only set up has nothing to lose', async () => {
   const store = openFreshDevice();
