@@ -19,5 +19,8 @@ export const keptDays = {
   mergeFix: 90,
 } as const;
 
-/** How many backups stay when another one is made, of every kind: one for an unusual moment takes no daily one's place. */
+/**
+ * How many backups stay when another one is made, of every kind: one for an unusual moment takes no daily one's place. That
+ * of a store that was left stays besides.
+ */
 export const keptBackups = { usually: 14, beforeRestore: 30, beforeJoining: 30, beforeUpdate: 60 } as const;

@@ -19,6 +19,9 @@ const timePart = (time: Date): string =>
 
 export const isBackupOf = (name: string, kind: BackupKind): boolean => name.endsWith(`-${kind}.sqlite`);
 
+/** The only copy of what was sold before the device joined another store: that one's backups don't take its place. */
+export const isOfLeftStore = (name: string): boolean => isBackupOf(name, 'sebelum-gabung');
+
 export const isBackupName = (name: string): name is BackupName => pattern.test(name);
 
 /** When a backup was made, by its name. */

@@ -1,7 +1,7 @@
 import type { AppServices } from '../../core/services.ts';
 import { sumOf } from '../../core/sum-of.ts';
 import type { BackupFile } from '../../platform/backup-files.ts';
-import { isBackupOf, newestFirst } from './backup-names.ts';
+import { isBackupOf, isOfLeftStore, newestFirst } from './backup-names.ts';
 import { type FileSteps, withStoreCopy } from './store-copy.ts';
 
 /**
@@ -36,8 +36,11 @@ export const makingRoom = <Result>(
     }
   });
 
+/** Those of stores that were left come last. */
 function oldestFirst(files: readonly BackupFile[], spared: string | null): BackupFile[] {
   const known = newestFirst(files, new Date());
-  const lastGood = known.find(({ name }) => !isBackupOf(name, 'rusak'));
-  return known.filter((file) => file !== lastGood && file.name !== spared).reverse();
+  const own = known.filter(({ name }) => !isOfLeftStore(name));
+  const left = known.filter(({ name }) => isOfLeftStore(name));
+  const lastGood = own.find(({ name }) => !isBackupOf(name, 'rusak'));
+  return [...own.reverse(), ...left.reverse()].filter((file) => file !== lastGood && file.name !== spared);
 }

@@ -324,6 +324,29 @@ test('the oldest backups go early only where that makes room, and the last good 
   expect(await backupNames(store)).toEqual(['kovani-20260307-090503.sqlite', damaged, ...names.slice(2).reverse()]);
 });
 
+test('the backup of a store that was left stays besides the others, and is the last to make room for one', async () => {
+  const { backupFiles, call } = store;
+  const left = backupName(new Date(2026, 0, 1), 'sebelum-gabung');
+  const large = new Blob([new Uint8Array(5_000_000)]);
+  let most = 1;
+  backupFiles.hasRoom = (bytes) => bytes === 0 || backupFiles.files.size < most;
+  backupFiles.files.set(left, large);
+  const first = await call.dataIo.makeBackup();
+  expect(await backupNames(store)).toEqual([first]);
+
+  most = 99;
+  const names = Array.from({ length: 14 }, (_, day) => backupName(new Date(2026, 1, day + 1), 'auto'));
+  for (const name of [left, ...names]) backupFiles.files.set(name, large);
+  vi.setSystemTime('2026-03-08T02:05:03Z');
+  const second = await call.dataIo.makeBackup();
+  expect(await backupNames(store)).toEqual([second, first, ...names.slice(2).reverse(), left]);
+
+  most = 3;
+  vi.setSystemTime('2026-03-09T02:05:03Z');
+  const third = await call.dataIo.makeBackup();
+  expect(await backupNames(store)).toEqual([third, second, left]);
+});
+
 test('a backup that fails leaves nothing behind, and is tried again', async () => {
   vi.spyOn(store.backupFiles, 'create').mockRejectedValueOnce(new Error('no room'));
   await expect(store.call.dataIo.makeBackup()).rejects.toThrow('no room');

@@ -21,7 +21,7 @@ import { useLongAction } from '../../screen_pieces/use-long-action.ts';
 import { useRead } from '../../screen_pieces/use-read.ts';
 import { WorkProgress } from '../../screen_pieces/work-progress.tsx';
 import type { Owner } from '../../staff/forgotten-pin.ts';
-import { isBackupOf } from '../backup/backup-names.ts';
+import { isOfLeftStore } from '../backup/backup-names.ts';
 import { contentText } from '../backup/content-text.ts';
 import type { BackupSource, RestoreQuestion } from '../backup/restore-backup.ts';
 
@@ -54,10 +54,11 @@ export function RestoreFromFileButton({ disabled = false }: { disabled?: boolean
 /** The way back for who has left a store to join another one, as long as they haven't. */
 export function FormerStoreButton() {
   const { restore, busy } = useRestore();
-  const former = useRead(call.dataIo.loadBackups)?.files.find(({ name }) => isBackupOf(name, 'sebelum-gabung'));
-  if (!former) return null;
+  // Such a backup stays for good: only as the newest one is it of the store that was left just now.
+  const newest = useRead(call.dataIo.loadBackups)?.files[0];
+  if (!newest || !isOfLeftStore(newest.name)) return null;
   return (
-    <Button disabled={busy} onClick={() => restore(former.name)}>
+    <Button disabled={busy} onClick={() => restore(newest.name)}>
       Kembali ke toko sebelumnya
     </Button>
   );
