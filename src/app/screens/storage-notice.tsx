@@ -41,7 +41,13 @@ export function OnlyHereNotice({ since }: { since: string }) {
       <AlertTitle>Data toko hanya ada di HP ini</AlertTitle>
       Bila HP hilang atau rusak, semua sejak {shortDateText(new Date(since))} ikut hilang. Bagikan file backup ke Google
       Drive / WhatsApp secara rutin.
-      <Button color="inherit" variant="outlined" sx={{ mt: 1 }} disabled={making.busy || sharing.busy} onClick={send}>
+      <Button
+        color="inherit"
+        variant="outlined"
+        sx={{ display: 'flex', mt: 1 }}
+        disabled={making.busy || sharing.busy}
+        onClick={send}
+      >
         {making.busy ? 'Membuat backup…' : 'Bagikan backup'}
       </Button>
     </Alert>
