@@ -1,4 +1,4 @@
-import type { AppDatabase } from '../../core/database/database.ts';
+import { AppDatabase } from '../../core/database/database.ts';
 import { schemaNoteKey } from '../../core/database/indexes-and-triggers.ts';
 import { openDatabase } from '../../core/database/open.ts';
 import { insertRow, quoted } from '../../core/database/rows.ts';
@@ -8,7 +8,14 @@ import type { Row } from '../../core/schema/contract.ts';
 import { accessRecordKey } from '../../core/server-access.ts';
 import type { AppServices } from '../../core/services.ts';
 import { deleteMeta, readMeta, writeMeta } from '../../core/settings.ts';
-import { clearRepull, readSyncFlag, setSyncFlag, updateSyncSettings } from '../../core/sync-settings.ts';
+import {
+  clearRepull,
+  loadSyncSettings,
+  readSyncFlag,
+  setSyncFlag,
+  syncEnabled,
+  updateSyncSettings,
+} from '../../core/sync-settings.ts';
 import { nowIso } from '../../core/time.ts';
 import type { StoreFile } from '../../platform/store-file.ts';
 import { replaceOwnerPin } from '../../staff/forgotten-pin.ts';
@@ -64,7 +71,11 @@ function takeIdentity(copy: AppDatabase, replaced: ReplacedStore, isFromElsewher
   takeSetting(copy, 'device', replaced?.database ?? null);
   takeSetting(copy, accessRecordKey, own);
   if (own) takeSetting(copy, 'sync', own);
-  else updateSyncSettings(copy, { enabled: false, deviceCode: null, deviceName: null, ...nothingHeard });
+  else {
+    // Others may share these data, though the backup is from before that: the device comes back to them, with a code.
+    const storeId = loadSyncSettings(copy).storeId ?? sharedStoreOf(copy, replaced);
+    updateSyncSettings(copy, { enabled: false, storeId, deviceCode: null, deviceName: null, ...nothingHeard });
+  }
   // The server sends everything once more, and the newer version of each row wins.
   updateSyncSettings(copy, { deviceId: null, cursor: 0, ownMark: null, lastError: null });
   clearRepull(copy);
@@ -115,9 +126,32 @@ function takeMeta(copy: AppDatabase, key: string, from: AppDatabase | null): voi
   if (value !== null) writeMeta(copy, key, value);
 }
 
+/** The server's id of the store in which the device has shared the same business until now. */
+const sharedStoreOf = (copy: AppDatabase, replaced: ReplacedStore): string | null =>
+  replaced && isOfSameBusiness(copy, replaced.database) ? loadSyncSettings(replaced.database).storeId : null;
+
+/** Whether this device shares a store, and won't any more once it has restored the copy, which is a checked backup. */
+export function leavesSharedStore(
+  storeFile: StoreFile,
+  contract: AppDatabase['contract'],
+  present: NonNullable<ReplacedStore>,
+): boolean {
+  if (!syncEnabled(loadSyncSettings(present.database))) return false;
+  const copy = new AppDatabase(storeFile.sqlite, storeFile.openCopy(), contract);
+  try {
+    return !isFromThisDevice(copy, present);
+  } finally {
+    copy.close();
+  }
+}
+
 /** The same device may have got another store since then. */
-function isFromThisDevice(copy: AppDatabase, { database, device }: NonNullable<ReplacedStore>): boolean {
-  const storeOf = (store: AppDatabase) =>
-    store.selectOne<{ id: string }>('SELECT id FROM business_profile ORDER BY created_at LIMIT 1')?.id;
-  return readMeta(copy, madeByKey) === device.id && storeOf(copy) === storeOf(database);
+const isFromThisDevice = (copy: AppDatabase, { database, device }: NonNullable<ReplacedStore>): boolean =>
+  readMeta(copy, madeByKey) === device.id && isOfSameBusiness(copy, database);
+
+function isOfSameBusiness(copy: AppDatabase, database: AppDatabase): boolean {
+  const [id, other] = [copy, database].map(
+    (store) => store.selectOne<{ id: string }>('SELECT id FROM business_profile ORDER BY created_at LIMIT 1')?.id,
+  );
+  return id === other;
 }

@@ -10,7 +10,7 @@ import type { AppServices } from '../../core/services.ts';
 import { hasStore } from '../../core/sync-settings.ts';
 import { isPacked, NoDatabase } from '../../platform/store-file.ts';
 import type { Owner } from '../../staff/forgotten-pin.ts';
-import { adoptBackup, type OwnerPinHash, type ReplacedStore } from './adopt-backup.ts';
+import { adoptBackup, leavesSharedStore, type OwnerPinHash, type ReplacedStore } from './adopt-backup.ts';
 import { isAsWritten, withoutChecksum } from './backup-checksum.ts';
 import { backupDatabase } from './backup-database.ts';
 import { isBackupName } from './backup-names.ts';
@@ -29,6 +29,8 @@ export interface RestoreQuestion extends BackupContent {
   needsApproval: boolean;
   /** Whether a store is here that it takes the place of. */
   replacesStore: boolean;
+  /** Whether this device shares that store with others, and won't any more. */
+  leavesSharedStore: boolean;
   /** Those who can be given a new PIN at once. */
   owners: Owner[];
 }
@@ -41,13 +43,18 @@ interface NewOwnerPin {
 
 /** What its user is asked before a backup is restored; refuses one that can't be. */
 export async function* loadRestoreQuestion(services: AppServices, source: BackupSource): FileSteps<RestoreQuestion> {
-  const content = yield* readBackupContent(services, source);
-  return {
-    ...content,
-    needsApproval: !mayHandleBackups(services),
-    replacesStore: hasStore(services.database),
-    owners: mayReplaceOwnerPin(services, source) ? content.owners : [],
-  };
+  const { storeFile, backupFiles } = services;
+  const backup = await openBackup(backupFiles, source);
+  return yield* withStoreCopy(storeFile, async function* () {
+    const content = yield* fillCheckedCopy(storeFile, backup);
+    return {
+      ...content,
+      needsApproval: !mayHandleBackups(services),
+      replacesStore: hasStore(services.database),
+      leavesSharedStore: leavesSharedStore(storeFile, contract, services),
+      owners: mayReplaceOwnerPin(services, source) ? content.owners : [],
+    };
+  });
 }
 
 /**

@@ -4,7 +4,7 @@ import { loadSyncSettings } from '../../core/sync-settings.ts';
 import { SyncedDevices } from '../../testing/synced-devices.ts';
 import { addGoods } from '../../testing/test-products.ts';
 import { sell, type TestSale } from '../../testing/test-sales.ts';
-import { startRestored } from '../../testing/test-store.ts';
+import { openWorkshop, startRestored } from '../../testing/test-store.ts';
 
 afterEach(() => vi.useRealTimers());
 
@@ -59,5 +59,33 @@ test('a phone that goes back to its backup before it could tell a server what th
   devices.goOnWith(ani, startRestored(ani.store));
   await devices.sync(ani);
   const budi = await devices.join();
+  expect(budi.store.database.selectAll("SELECT name FROM items WHERE name = 'Oli'")).toHaveLength(1);
+});
+
+test('a phone that restores the file of another one needs a code to share the store again, also once that is undone', async () => {
+  const devices = new SyncedDevices();
+  const first = openWorkshop();
+  // From before the store was shared, as it lies in the owner's chats.
+  const file = first.backupFiles.files.get(await first.call.dataIo.makeBackup()) as Blob;
+  const ani = await devices.begin(() => first);
+  const budi = await devices.join();
+  const { dataIo } = budi.store.call;
+  expect(await dataIo.loadRestoreQuestion(file)).toMatchObject({ leavesSharedStore: true });
+  expect(await dataIo.loadRestoreQuestion(await dataIo.makeBackup())).toMatchObject({ leavesSharedStore: false });
+
+  /** Gives what was there until then. */
+  const restore = async (backup: Blob) => {
+    const { files } = budi.store.backupFiles;
+    expect(await devices.on(budi, ({ call }) => call.dataIo.restoreBackup(backup, null))).toBeNull();
+    devices.goOnWith(budi, startRestored(budi.store));
+    await expect(budi.store.call.sync.enableSync('H3')).rejects.toMatchObject({ code: 'UNKNOWN_DEVICE' });
+    return [...files.values()].at(-1) as Blob;
+  };
+  await restore(await restore(file));
+  const { code } = await ani.store.call.sync.makeJoinCode(false);
+  await budi.store.call.sync.comeBackByCode(code);
+  await budi.store.call.sync.enableSync('H3', true);
+  await devices.on(ani, (store) => addGoods(store, { name: 'Oli' }));
+  await devices.meet();
   expect(budi.store.database.selectAll("SELECT name FROM items WHERE name = 'Oli'")).toHaveLength(1);
 });
