@@ -7,7 +7,10 @@ export interface WhatsAppNumber extends Omit<WhatsAppRequest, 'enabled' | 'acces
   accessToken: string;
 }
 
-type Outcome = Omit<SendMessagesAnswer['results'][number], 'id'>;
+interface Outcome extends Omit<SendMessagesAnswer['results'][number], 'id'> {
+  /** With this token nothing goes any more. */
+  isTokenRefused?: true;
+}
 
 /** What isn't the message's own fault goes another time. */
 export async function postMessage(
@@ -26,6 +29,10 @@ export async function postMessage(
     });
     if (answer.ok) return { status: 'SENT' };
     const error = readJsonObject(await answer.text(), errorShape)?.error;
+    // What stands in between, such as a proxy, may answer with 401 too, but not with WhatsApp's code.
+    const isTokenRefused = error?.code === 190 || (error?.code === 0 && answer.status === 401);
+    // Its own words may hold the token.
+    if (isTokenRefused) return { status: 'RETRY', error: 'WhatsApp menolak token toko', isTokenRefused };
     const isFinal = answer.status === 400 && !passingTroubles.has(error?.code ?? 0);
     return { status: isFinal ? 'FAILED' : 'RETRY', error: error?.message ?? `WhatsApp: HTTP ${answer.status}` };
   } catch {

@@ -56,7 +56,8 @@ export async function saveWhatsAppSettings(context: DeviceContext, change: Whats
     }
     if (change.mode === 'template' && !change.templateName) throw validationError('Isi nama template dulu.');
   }
-  const { accessToken } = change;
+  // Whoever switches it on with the stored token tries that anew: it is sealed once more, and its hint says no more of it.
+  const accessToken = change.accessToken ?? (change.enabled ? stored.accessToken : null);
   await database.query(
     `INSERT INTO whatsapp_settings (store_id, enabled, mode, phone_number_id, template_name, template_lang,
        sealed_token, token_hint)
@@ -72,8 +73,23 @@ export async function saveWhatsAppSettings(context: DeviceContext, change: Whats
       change.templateName,
       change.templateLang || untouched.templateLang,
       accessToken ? seal(settings.secretKey, device.storeId, accessToken) : stored.sealedToken,
-      accessToken ? `…${accessToken.slice(-4)}` : stored.tokenHint,
+      accessToken ? hintOf(accessToken) : stored.tokenHint,
     ],
   );
   return readWhatsAppSettings(context);
+}
+
+const hintOf = (accessToken: string): string => `…${accessToken.slice(-4)}`;
+
+/** False when another token was entered meanwhile: no two that were sealed are the same. */
+export async function switchOffRefused(
+  { database, device }: DeviceContext,
+  { accessToken, sealedToken }: { accessToken: string; sealedToken: string | null },
+): Promise<boolean> {
+  const switchedOff = await database.query(
+    `UPDATE whatsapp_settings SET enabled = false, token_hint = $3 WHERE store_id = $1 AND sealed_token = $2
+     RETURNING store_id`,
+    [device.storeId, sealedToken, `${hintOf(accessToken)}, ditolak WhatsApp`],
+  );
+  return switchedOff.length > 0;
 }

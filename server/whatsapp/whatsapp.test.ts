@@ -9,13 +9,16 @@ const answers: Record<string, [status: number, body: object]> = {
   '6281': [200, { messages: [{ id: 'wamid.1' }] }],
   '6282': [400, { error: { code: 131026, message: 'Message undeliverable' } }],
   '6283': [400, { error: { code: 130429, message: 'Rate limit hit' } }],
-  '6284': [401, { error: { code: 190, message: 'Access token has expired' } }],
+  '6284': [401, {}],
   '6285': [502, {}],
 };
+/** What happens while a message is on its way. */
+let meanwhile: () => unknown = () => undefined;
 const received: { url?: string; authorization?: string; body: { to: string } }[] = [];
 const whatsApp = createServer(async (request, response) => {
   const body = JSON.parse(Buffer.concat(await request.toArray()).toString());
   received.push({ url: request.url, authorization: request.headers.authorization, body });
+  await meanwhile();
   const [status, answer] = answers[body.to] ?? [500, {}];
   response.writeHead(status).end(JSON.stringify(answer));
 });
@@ -69,6 +72,36 @@ test('messages go out from the store’s own number, and none goes twice', async
       components: [{ type: 'body', parameters: [{ type: 'text', text: 'Motor siap diambil' }] }],
     },
   });
+});
+
+test.each([
+  [401, 190],
+  [400, 190],
+  [401, 0],
+])('a token refused with %i and code %i sends nothing until it is switched on again', async (status, code) => {
+  answers['6286'] = [status, { error: { code, message: 'Malformed access token EAAG-secret' } }];
+  const device = await openStore(start());
+  const save = (accessToken: string | null) => device.ask('POST', 'devices/whatsapp', { ...settings, accessToken });
+  const send = (...numbers: string[]) =>
+    device.ask('POST', 'devices/whatsapp/send', {
+      messages: numbers.map((to) => ({ id: `m${to}`, to, body: 'Motor siap' })),
+    });
+  const refused = { status: 'RETRY', error: 'WhatsApp menolak token toko' };
+  await save('EAAG-secret');
+  await expect(send('6286')).rejects.toThrow('WHATSAPP_DISABLED');
+  const isOff = { enabled: false, tokenHint: '…cret, ditolak WhatsApp' };
+  expect(await device.ask('GET', 'devices/whatsapp')).toMatchObject(isOff);
+
+  expect(await save(null)).toMatchObject({ enabled: true, tokenHint: '…cret' });
+  // Of a message that did leave, the device hears first.
+  expect(await send('6281', '6286')).toMatchObject({ results: [{ status: 'SENT' }, refused] });
+  await expect(send('6281')).rejects.toThrow('WHATSAPP_DISABLED');
+
+  await save(null);
+  meanwhile = () => save('EAAG-newer');
+  expect(await send('6286')).toMatchObject({ results: [refused] });
+  meanwhile = () => undefined;
+  expect(await device.ask('GET', 'devices/whatsapp')).toMatchObject({ enabled: true, tokenHint: '…ewer' });
 });
 
 test('the token stays on the server, sealed with its key', async () => {
