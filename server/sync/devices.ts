@@ -87,18 +87,24 @@ export async function listDevices({ database, device }: DeviceContext): Promise<
 }
 
 /**
- * Shuts out a device that was lost, and whoever has learnt a code from it. Its rows stay, and so does its code: it may have
- * written documents that the others will see when it is found.
+ * Shuts out a device that was lost, and whoever has learnt a code from it: also those that were let in and stopped there, as
+ * nobody sees them on the list. Its rows stay, and so does its code: it may have written documents that the others will see
+ * when it is found.
  */
 export function removeDevice({ database, device }: DeviceContext, { deviceCode }: RemoveDeviceRequest): Promise<void> {
   return database.transaction(async ({ query }) => {
-    const [removed] = await query<{ id: string }>(
-      `UPDATE devices SET removed = true, push_token = NULL WHERE store_id = $1 AND code = $2 AND id <> $3 RETURNING id`,
+    const removed = await query<{ id: string; code: string | null }>(
+      `UPDATE devices SET removed = true, push_token = NULL
+       WHERE store_id = $1 AND id <> $3 AND (code = $2 OR coalesce(code, last_pull_at, last_push_at) IS NULL)
+       RETURNING id, code`,
       [device.storeId, deviceCode, device.id],
     );
-    if (!removed) throw new Refusal(404, 'DEVICE_NOT_FOUND', 'HP itu tidak ada di daftar toko ini.');
-    await query('DELETE FROM tokens WHERE store_id = $1 AND device_id = $2', [device.storeId, removed.id]);
-    await query('DELETE FROM claims WHERE store_id = $1 AND device_id = $2', [device.storeId, removed.id]);
+    if (!removed.some(({ code }) => code !== null)) {
+      throw new Refusal(404, 'DEVICE_NOT_FOUND', 'HP itu tidak ada di daftar toko ini.');
+    }
+    const ids = removed.map(({ id }) => id);
+    await query('DELETE FROM tokens WHERE store_id = $1 AND device_id = ANY($2)', [device.storeId, ids]);
+    await query('DELETE FROM claims WHERE store_id = $1 AND device_id = ANY($2)', [device.storeId, ids]);
     await query('DELETE FROM join_codes WHERE store_id = $1', [device.storeId]);
   });
 }

@@ -167,6 +167,21 @@ test('a lost device is shut out with its claims and all codes, and its own code 
   await expect(remove('H1')).rejects.toThrow('DEVICE_NOT_FOUND');
 });
 
+test('with a lost device goes who was let in and stopped there, but nobody who shares the store', async () => {
+  const halfJoined = await second.invite();
+  const other = await first.invite();
+  await other.register('H3');
+  await pull(other, 'cursor=0&limit=500');
+  // Its code went to another one.
+  await (await first.invite()).register('H3');
+  const owner = await first.invite();
+  await owner.ask('POST', 'sync/devices/remove', { deviceCode: 'H2' });
+  await expect(halfJoined.register('H4')).rejects.toThrow('UNAUTHENTICATED');
+  await first.register('H1');
+  await other.register('H5');
+  await owner.register('H6');
+});
+
 test('a claim keeps other devices away until it is released or runs out', async () => {
   const claim = (device: TestDevice, more = {}) => device.ask('POST', 'sync/claims', { key: 'points:1', ...more });
   vi.setSystemTime('2026-01-01T08:00:00Z');

@@ -80,6 +80,17 @@ test('a join that fails leaves nothing behind, and needs no second code', async 
   await expect(showJoinCode('X')).rejects.toMatchObject({ code: 'ALREADY_SETUP' });
 });
 
+test('a phone that was shut out before it had joined asks for a new code, and joins with that', async () => {
+  await devices.join();
+  const phone = await newPhone();
+  const { joinStore, isLetIn, showJoinCode } = phone.call.store;
+  await first.call.sync.removeStoreDevice('H2');
+  await expect(joinStore('H3')).rejects.toMatchObject({ field: 'joinCode' });
+  expect(await isLetIn()).toBe(false);
+  await showJoinCode((await first.call.sync.makeJoinCode(false)).code);
+  expect(await joinStore('H3')).toBe('Bengkel Maju');
+});
+
 /** Minutes of waiting are over in a moment. */
 function waitFast(): void {
   const { setTimeout } = globalThis;

@@ -46,7 +46,8 @@ export async function* joinStore(services: AppServices, typedCode: string): Asyn
     locationId: null,
   };
   yield { done: 0, total: 0, text: 'Mendaftarkan perangkat…' };
-  const { storeId, deviceId, deviceCode = card.deviceCode } = await registerDevice(services, card);
+  const registration = await registerDevice(services, card).catch((error) => askForCode(services, error));
+  const { storeId, deviceId, deviceCode = card.deviceCode } = registration;
   // A device has another id in another store, and that one's rows aren't those that lie here.
   if (!isJoining(database) || loadSyncSettings(database).deviceId !== deviceId) {
     wipeBeforeJoin(database);
@@ -63,6 +64,15 @@ export async function* joinStore(services: AppServices, typedCode: string): Asyn
       : new AppError('JOIN_FAILED', `Gagal bergabung ke toko: ${errorText(error)}`);
   }
 }
+
+/** The store has shut this device out again before it got here, such as with the phone that gave it the code. */
+function askForCode({ serverAccess }: AppServices, error: unknown): never {
+  if (!hasCode(error, 'UNAUTHENTICATED')) throw error;
+  serverAccess.saveToken(null);
+  throw new AppError('UNAUTHENTICATED', shutOut, undefined, 'joinCode');
+}
+
+const shutOut = 'Toko tidak lagi menerima HP ini. Minta kode baru di HP pemilik: Pengaturan → Sinkronisasi.';
 
 /** For who begins a store after all: neither the rows nor the server's place of the other one may get into it. */
 export function forgetJoin(services: AppServices): void {

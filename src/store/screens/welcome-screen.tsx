@@ -55,7 +55,7 @@ export function WelcomeScreen() {
           Gabung ke toko yang sudah ada
         </Button>
         <RestoreFromFileButton />
-        {isLetIn && <FormerStoreButton />}
+        <FormerStoreButton />
       </Stack>
     </Stack>
   );

@@ -37,7 +37,13 @@ export function EnterStoreScreen({ deviceCode, isLost }: EnterStoreScreenProps) 
     // Whatever fails from here on, the store has let this phone in, and the code can't be used again.
     setLetIn(true);
     form.change({ joinCode: '' });
-    await call.sync.enableSync(code, true);
+    try {
+      await call.sync.enableSync(code, true);
+    } catch (error) {
+      // Unless it was shut out again meanwhile.
+      if (hasCode(error, 'UNKNOWN_DEVICE')) setLetIn(false);
+      throw error;
+    }
     close(true);
   };
   const enter = async ({ joinCode, deviceCode }: typeof known) => {
