@@ -4,7 +4,6 @@ import { invitePage } from '../../src/core/config/maker-pages.ts';
 import { formatQtyMilli, formatRupiah } from '../../src/core/formats.ts';
 import { isClosed, orderStatusOnScreen } from '../../src/core/order-statuses.ts';
 import { inviteSentence } from '../../src/printing/invite-texts.ts';
-import { splitLinesByApproval } from '../../src/service_orders/bill/billable-lines.ts';
 import { estimateTotalOfLines, lineTotal } from '../../src/service_orders/bill/line-totals.ts';
 import { billRows, toldBill } from '../../src/service_orders/bill/told-bill.ts';
 import { newWorkAmong } from '../../src/service_orders/done-work.ts';
@@ -117,7 +116,7 @@ function stateTexts({ order, lines, approvals, isInTouch }: FoundOrder, { asked 
 
 /** Who has just agreed to something more shouldn't come before that is done. */
 function readyText(order: FoundOrder['order'], lines: readonly Line[], approvals: FoundOrder['approvals']): string {
-  const newWork = newWorkAmong(lines, splitLinesByApproval(order.kind, lines, approvals));
+  const newWork = newWorkAmong(order.kind, lines, approvals);
   return newWork.length === 0
     ? 'Silakan diambil. Terima kasih sudah menunggu.'
     : 'Ada pekerjaan yang mungkin belum selesai. Tunggu kabar bengkel sebelum menjemput.';

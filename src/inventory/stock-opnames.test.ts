@@ -187,6 +187,20 @@ test('what was done is on a ready vehicle, whatever its customer is asked since,
   expect(await load(id)).toMatchObject({ lines: [{ currentMilli: 10_000, inWorkMilli: 3000 }] });
 });
 
+test('what waited for an answer about its new price may be on a ready vehicle, until somebody says that it is', async () => {
+  const order = addOrder(store, { status: 'IN_PROGRESS' });
+  const plug = addOrderLine(store, order, { variant_id: plugs });
+  for (const line of [plug, addOrderLine(store, order)]) addLineApproval(store, line, 'APPROVED');
+  await store.call.serviceOrders.changeOrderLines(order, { change: [{ id: plug, unitPrice: 60_000 }] });
+  await store.call.serviceOrders.changeServiceOrderStatus(order, 'READY');
+  const { id } = await start({ scope: 'SELECTED', variantIds: [plugs] });
+  expect(await load(id)).toMatchObject({ lines: [{ currentMilli: 10_000, inWorkMilli: 1000 }] });
+  addLineApproval(store, plug, 'APPROVED', { channel: 'LINK' });
+  expect(await load(id)).toMatchObject({ lines: [{ currentMilli: 10_000, inWorkMilli: 1000 }] });
+  await store.call.serviceOrders.noteWorkDone(order, [plug]);
+  expect(await load(id)).toMatchObject({ lines: [{ currentMilli: 9000, inWorkMilli: 0 }] });
+});
+
 test('a part that was paid for before it came is missed by nobody who counts', async () => {
   const mirror = addGoods(store, { name: 'Spion' });
   const orderId = addOrder(store, { status: 'READY', ready_at: nowIso() });

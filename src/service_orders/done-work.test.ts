@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import type { RowChange } from '../core/schema/contract.ts';
 import { nowIso } from '../core/time.ts';
 import { SyncedDevices } from '../testing/synced-devices.ts';
 import { lineInput } from '../testing/test-intakes.ts';
@@ -79,6 +80,40 @@ test.each<[string, Before]>([
   expect(waiting).toContain(finding);
   for (const line of waiting) addLineApproval(store, line, 'APPROVED', { channel: 'LINK' });
   expect(await newWork()).toEqual(['Kampas rem']);
+});
+
+/** What becomes of brake pads to which the customer had agreed, and of their order. */
+type Step = 'dearer' | 'more' | 'ready' | 'back';
+
+test.each<{ steps: Step[]; other?: RowChange<'service_order_lines'> | null; asked: string[] }>([
+  { steps: ['dearer', 'ready'], asked: ['Kampas rem'] },
+  { steps: ['more', 'ready'], asked: ['Kampas rem'] },
+  { steps: ['dearer', 'ready', 'back', 'ready'], asked: ['Kampas rem'] },
+  { steps: ['ready', 'dearer'], asked: [] },
+  { steps: ['ready', 'dearer', 'back', 'ready'], asked: [] },
+  { steps: ['ready', 'back', 'more', 'ready'], asked: ['Kampas rem'] },
+  // Nothing else on the bill has cost anything yet.
+  { steps: ['dearer', 'ready'], other: { unit_price: 0 }, asked: ['Kampas rem'] },
+  { steps: ['dearer', 'ready'], other: { special_order: 1 }, asked: ['Kampas rem'] },
+  // There was nothing else to finish.
+  { steps: ['dearer', 'ready'], other: null, asked: [] },
+])('brake pads, $steps, then agreed to by link beside $other: $asked', async ({ steps, other = {}, asked }) => {
+  const store = openWorkshop();
+  const { changeOrderLines, changeServiceOrderStatus, loadNewWork } = store.call.serviceOrders;
+  const order = addOrder(store, { status: 'IN_PROGRESS' });
+  const pads = addOrderLine(store, order, { description: 'Kampas rem' });
+  for (const line of [pads, ...(other ? [addOrderLine(store, order, other)] : [])]) {
+    addLineApproval(store, line, 'APPROVED');
+  }
+  const take: Record<Step, () => Promise<unknown>> = {
+    dearer: () => changeOrderLines(order, { change: [{ id: pads, unitPrice: 65_000 }] }),
+    more: () => changeOrderLines(order, { change: [{ id: pads, qtyMilli: 2000 }] }),
+    ready: () => changeServiceOrderStatus(order, 'READY'),
+    back: () => changeServiceOrderStatus(order, 'IN_PROGRESS'),
+  };
+  for (const step of steps) await take[step]();
+  addLineApproval(store, pads, 'APPROVED', { channel: 'LINK' });
+  expect((await loadNewWork(order)).map(({ description }) => description)).toEqual(asked);
 });
 
 test('where the customer was never asked, the whole bill is done, but for what comes later', async () => {

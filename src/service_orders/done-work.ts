@@ -3,15 +3,16 @@ import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
-import { type ApprovalSummary, billableServiceOrderLines, splitLinesByApproval } from './bill/billable-lines.ts';
-import { agreedLines, approvalsOfOrders } from './line-approvals.ts';
+import { splitLinesByApproval } from './bill/billable-lines.ts';
+import { agreedLines, approvalsOfOrders, isAskedAgain, type LineApproval } from './line-approvals.ts';
 import { getVisibleOrder, requireChangeableOrder } from './order-guards.ts';
 import { isWorkshopKind } from './order-kinds.ts';
 import { addServiceOrderEvent, type OrderLine, type ServiceOrder, serviceOrderLines } from './order-records.ts';
 
 /**
- * Notes with what an order is ready: what the customer had agreed to is done, as far as this phone had heard, also where its
- * price is asked about again. Where nobody was ever asked, that is the whole bill. A part that is still on its way isn't done.
+ * Notes with what an order is ready: what the customer had agreed to is done, as far as this phone had heard. Where nobody was
+ * ever asked, that is the whole bill. A part that is still on its way isn't done, and what waits for an answer about its new
+ * price is no more than it was: the mechanic may have left it, unless there was nothing else to finish.
  */
 export function noteReadyWork(database: AppDatabase, order: Pick<ServiceOrder, 'id' | 'kind'>): void {
   if (!isWorkshopKind(order.kind)) return;
@@ -22,7 +23,8 @@ export function noteReadyWork(database: AppDatabase, order: Pick<ServiceOrder, '
   const wanted = lines.filter(({ id }) => billed.includes(id) || (pending.includes(id) && agreed.has(id)));
   for (const line of wanted) {
     const done = Math.min(agreed.get(line.id)?.qty_milli ?? line.qty_milli, line.qty_milli);
-    noteDone(database, line, isOnItsWay(line) ? (line.done_milli ?? 0) : done);
+    const isLeft = isOnItsWay(line) || (pending.includes(line.id) && billed.length > 0);
+    noteDone(database, line, isLeft ? Math.min(line.done_milli ?? 0, done) : done);
   }
   if (wanted.length > 0) return;
   // Who wanted nothing of it may agree to something later, which nobody has done then.
@@ -35,8 +37,8 @@ export function recallReadyWork(database: AppDatabase, order: ServiceOrder): voi
   if (!isWorkshopKind(order.kind)) return;
   const lines = serviceOrderLines(database, order.id);
   const known = new Map(lines.map(({ id, done_milli }) => [id, done_milli]));
-  const { summary } = billableServiceOrderLines(database, order);
-  for (const line of recalledLines(lines, summary, order.ready_at)) {
+  const answers = approvalsOfOrders(database, [order.id]);
+  for (const line of recalledLines(order.kind, lines, answers, order.ready_at)) {
     if (line.done_milli !== known.get(line.id)) noteDone(database, line, Number(line.done_milli));
   }
 }
@@ -46,14 +48,18 @@ export function recallReadyWork(database: AppDatabase, order: ServiceOrder): voi
  * 0.3.0 a 0 for all that nobody had asked the customer about. What was billed then was done, but for parts that were to come.
  */
 export function recalledLines(
+  kind: string,
   lines: readonly OrderLine[],
-  { billed }: ApprovalSummary,
+  answers: readonly LineApproval[],
   readyAt: string | null = null,
 ): OrderLine[] {
+  const { billed } = splitLinesByApproval(kind, lines, answers);
   const isNoted = lines.some(wasReadyWith);
   const isAnyDone = lines.some(({ done_milli, unit_price }) => done_milli && unit_price > 0);
-  const isForgotten = ({ done_milli, special_order, created_at }: OrderLine) =>
-    isNoted ? !isAnyDone && done_milli === 0 && special_order !== 1 : readyAt === null || created_at <= readyAt;
+  const isForgotten = (line: OrderLine) =>
+    isNoted
+      ? !isAnyDone && line.done_milli === 0 && line.special_order !== 1 && !isAskedAgain(answers, line)
+      : readyAt === null || line.created_at <= readyAt;
   return lines.map((line) =>
     billed.includes(line.id) && isForgotten(line)
       ? { ...line, done_milli: isOnItsWay(line) ? 0 : line.qty_milli }
@@ -84,11 +90,13 @@ const isToDo = (line: OrderLine): boolean => !isDone(line) && !isOnItsWay(line);
  * phone that hadn't heard of that; and parts that came since. It takes all lines of the order. Where none says anything, an
  * earlier version has finished them, or somebody writes the whole bill at the end.
  */
-export const newWorkAmong = (lines: readonly OrderLine[], summary: ApprovalSummary): OrderLine[] =>
-  recalledLines(lines, summary).filter((line) => isToDo(line) && summary.billed.includes(line.id));
+export function newWorkAmong(kind: string, lines: readonly OrderLine[], answers: readonly LineApproval[]): OrderLine[] {
+  const { billed } = splitLinesByApproval(kind, lines, answers);
+  return recalledLines(kind, lines, answers).filter((line) => isToDo(line) && billed.includes(line.id));
+}
 
-export const newWorkOf = (database: AppDatabase, order: ServiceOrder): OrderLine[] =>
-  newWorkAmong(serviceOrderLines(database, order.id), billableServiceOrderLines(database, order).summary);
+export const newWorkOf = (database: AppDatabase, { id, kind }: ServiceOrder): OrderLine[] =>
+  newWorkAmong(kind, serviceOrderLines(database, id), approvalsOfOrders(database, [id]));
 
 /** Whoever notes that a customer agrees to these says whether they are still to be done: everything else is. */
 export const undoneWhenReady = ({ status }: Pick<ServiceOrder, 'status'>, lines: readonly OrderLine[]): OrderLine[] =>

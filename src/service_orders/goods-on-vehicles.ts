@@ -6,9 +6,9 @@ import { nowIso } from '../core/time.ts';
 import { componentCostLines } from '../inventory/ledger.ts';
 import type { TakenGoods } from '../inventory/shelf-stock.ts';
 import { splitLinesByApproval } from './bill/billable-lines.ts';
-import { recalledLines } from './done-work.ts';
+import { recalledLines, wasReadyWith } from './done-work.ts';
 import { keptLines } from './kept-lines.ts';
-import { approvalsOfOrders } from './line-approvals.ts';
+import { approvalsOfOrders, isAskedAgain } from './line-approvals.ts';
 import { linesOfOrders, type OrderLine, type ServiceOrder } from './order-records.ts';
 import { readyTimesAt } from './ready-times.ts';
 
@@ -46,7 +46,7 @@ export function goodsOnVehicles(database: AppDatabase, locationId: string, since
       .at(-1) ?? '';
 
   const taken = lines.flatMap((vehicleLine) => {
-    const { order, line, neededMilli, doneMilli, wantedAt } = vehicleLine;
+    const { order, line, neededMilli, doneMilli, leftMilli, wantedAt } = vehicleLine;
     const arrivedAt = line.part_arrived_at;
     const isHere = (order.location_id ?? locationId) === locationId;
     if (isOwed(vehicleLine)) {
@@ -54,7 +54,8 @@ export function goodsOnVehicles(database: AppDatabase, locationId: string, since
       const takenAt = arrivedAt && latest(order.ready_at, arrivedAt);
       return { line, qtyMilli: line.qty_milli, takenAt, bookedAt: happened(order.picked_up_at), isInWork: false };
     }
-    const isInWork = isHere && (order.status === 'IN_PROGRESS' || order.status === 'WAITING_PARTS');
+    const isWorkedOn = order.status === 'IN_PROGRESS' || order.status === 'WAITING_PARTS';
+    const inWorkMilli = isWorkedOn ? neededMilli : order.status === 'READY' ? leftMilli : 0;
     const ready = (readyTimes.get(order.id) ?? []).map(({ from, until }) => ({
       line,
       qtyMilli: doneMilli,
@@ -64,7 +65,9 @@ export function goodsOnVehicles(database: AppDatabase, locationId: string, since
     }));
     return [
       ...ready.filter(({ takenAt, bookedAt }) => !bookedAt || takenAt < bookedAt),
-      ...(isInWork ? [{ line, qtyMilli: neededMilli, takenAt: null, bookedAt: null, isInWork }] : []),
+      ...(isHere && inWorkMilli > 0
+        ? [{ line, qtyMilli: inWorkMilli, takenAt: null, bookedAt: null, isInWork: true }]
+        : []),
     ];
   });
   return inParts(database, taken);
@@ -95,6 +98,8 @@ interface VehicleLine {
   neededMilli: number;
   /** How much is there once it stands ready: what was noted as done, or the whole bill where nothing was. */
   doneMilli: number;
+  /** How much may be there then, too: a new price was waiting for its answer, and nobody has said that it is done. */
+  leftMilli: number;
   /** Since when the customer wants it. */
   wantedAt: string;
 }
@@ -107,9 +112,8 @@ function linesForVehicles(database: AppDatabase, orders: readonly ServiceOrder[]
   return orders.flatMap((order) => {
     const lines = linesOf.get(order.id) ?? [];
     const answers = answersOf.get(order.id) ?? [];
-    const summary = splitLinesByApproval(order.kind, lines, answers);
-    const { billed, declined } = summary;
-    return recalledLines(lines, summary, order.ready_at).flatMap((line) => {
+    const { billed, declined } = splitLinesByApproval(order.kind, lines, answers);
+    return recalledLines(order.kind, lines, answers, order.ready_at).flatMap((line) => {
       const { id, qty_milli, done_milli, created_at, special_order, part_arrived_at } = line;
       const agreed = answers.find(({ line_id, decision }) => line_id === id && decision === 'APPROVED');
       if (declined.includes(id) || !(billed.includes(id) || done_milli || agreed)) return [];
@@ -117,9 +121,10 @@ function linesForVehicles(database: AppDatabase, orders: readonly ServiceOrder[]
       const isAwaited = special_order === 1 && part_arrived_at === null && order.picked_up_at === null;
       const neededMilli = isAwaited ? 0 : qty_milli;
       const doneMilli = Math.min(done_milli ?? 0, qty_milli);
+      const leftMilli = wasReadyWith(line) && isAskedAgain(answers, line) ? neededMilli - doneMilli : 0;
       // Until somebody first asked the customer, all of the bill was wanted.
       const wantedAt = agreed && agreed.at !== answers[0]?.at ? agreed.at : created_at;
-      return { order, line, neededMilli, doneMilli, wantedAt };
+      return { order, line, neededMilli, doneMilli, leftMilli, wantedAt };
     });
   });
 }

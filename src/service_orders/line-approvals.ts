@@ -37,6 +37,10 @@ export function latestApprovalsByLine(approvals: readonly LineApproval[]): Map<s
 export const agreedLines = (answers: readonly LineApproval[]): Map<string, LineApproval> =>
   new Map(answers.filter(({ decision }) => decision === 'APPROVED').map((answer) => [answer.line_id, answer]));
 
+/** The customer had agreed to the line before it got another price, or became more. */
+export const isAskedAgain = (answers: readonly LineApproval[], { id }: Pick<OrderLine, 'id'>): boolean =>
+  answers.some((answer) => answer.line_id === id && answer.decision === 'APPROVED' && answer.deleted_at !== null);
+
 /**
  * The same rule for queries on the lines "l" of orders "o": the customer wants no such work. Few lines were ever declined,
  * and an index tells which.

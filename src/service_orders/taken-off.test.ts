@@ -91,6 +91,15 @@ test('what still waited while others had their answer is declined freely, and ha
   await expect(decide(String(half?.id), 'DECLINED')).rejects.toMatchObject(refused);
 });
 
+test('what was left at the end because its new amount was waiting for an answer may be fitted all the same', async () => {
+  order = addOrder(store, { status: 'IN_PROGRESS' });
+  const tyre = addOrderLine(store, order, { description: 'Ban', unit_price: 300_000 });
+  for (const line of [tyre, addOrderLine(store, order)]) addLineApproval(store, line, 'APPROVED');
+  await change({ change: [{ id: tyre, qtyMilli: 2000 }] });
+  await store.call.serviceOrders.changeServiceOrderStatus(order, 'READY');
+  await expect(decide(tyre, 'DECLINED')).rejects.toMatchObject(refused);
+});
+
 interface Agreed {
   oil: string;
   tyre: string;

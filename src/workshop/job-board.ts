@@ -97,8 +97,7 @@ function buildBoardCards({ database }: RequestContext, orders: readonly ServiceO
     const lines = linesOf.get(id) ?? [];
     const approvals = approvalsOf.get(id) ?? [];
     const latest = latestApprovalsByLine(approvals);
-    const summary = splitLinesByApproval(kind, lines, approvals);
-    const { declined, unpriced } = summary;
+    const { declined, unpriced } = splitLinesByApproval(kind, lines, approvals);
     const work = lines.filter((line) => !declined.includes(line.id));
     const mechanics = work.length > 0 ? work.map((line) => mechanicOfLine(line, assigneeUserId)) : [assigneeUserId];
     const staff = mechanics.flatMap((mechanic) => names.get(mechanic ?? '') ?? []);
@@ -126,7 +125,7 @@ function buildBoardCards({ database }: RequestContext, orders: readonly ServiceO
       requestedParts: requests.get(id) ?? null,
       answer: answerText({ kind, status, movedAt: moves.get(id) }, lines, latest),
       isAgreed: isAgreed(kind, lines, latest),
-      newWork: newWorkAmong(lines, summary).map(({ description }) => description),
+      newWork: newWorkAmong(kind, lines, approvals).map(({ description }) => description),
       isUntold: status === 'READY' && untold,
     };
   });

@@ -132,7 +132,7 @@ export function orderEstimate(context: RequestContext, detail: ServiceOrderDetai
   const isWorkshop = order.kind === 'WORKSHOP';
   const isInWork = ['APPROVED', 'IN_PROGRESS', 'WAITING_PARTS'].includes(order.status);
 
-  const undone = undoneWhenReady(order, recalledLines(lines, summary, order.ready_at));
+  const undone = undoneWhenReady(order, recalledLines(order.kind, lines, answers, order.ready_at));
 
   const facts = {
     ...{ mayTakeMoney, summary, latest, awaiting: new Set(awaiting), staffNames: staffNames(database) },
@@ -168,7 +168,7 @@ export function orderEstimate(context: RequestContext, detail: ServiceOrderDetai
     blocker,
     answer: answerText({ kind: order.kind, status: order.status, movedAt }, lines, latest),
     isAgreed: isAgreed(order.kind, lines, latest),
-    newWork: newWorkAmong(lines, summary).map(({ description }) => description),
+    newWork: newWorkAmong(order.kind, lines, answers).map(({ description }) => description),
     canChange,
     canNoteFinding: isWorkshop && isUnpaid && (isInWork || !mayTakeMoney),
     question:
