@@ -9,14 +9,15 @@ interface SaleDoneSheetProps {
   sale: SaleCheckoutResult;
   /** What was paid too much beforehand and goes back now. */
   excess?: number;
-  /** As for `ReceiptActions`. */
+  /** These two as for `ReceiptActions`. */
   loadShared?: () => Promise<ReadyDocument>;
+  printing?: Promise<unknown>;
 }
 
-export const SaleDoneSheet = ({ sale, excess = 0, loadShared }: SaleDoneSheetProps) => (
+export const SaleDoneSheet = ({ sale, excess = 0, loadShared, printing }: SaleDoneSheetProps) => (
   <DoneSheet
     title="Transaksi tersimpan"
-    actions={<ReceiptActions saleId={sale.saleId} loadShared={loadShared} />}
+    actions={<ReceiptActions saleId={sale.saleId} loadShared={loadShared} printing={printing} />}
     doneId="sale-done"
   >
     <AmountRow label="No. transaksi" value={sale.number} />

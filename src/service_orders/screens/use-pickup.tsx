@@ -28,9 +28,9 @@ export function usePickup(): (orderId: string) => Promise<void> {
     if (excessRefunded > 0) showMessage(`Lebih bayar ${formatRupiah(excessRefunded)} dikembalikan`);
     else if (excessKept > 0) showMessage(`Lebih bayar ${formatRupiah(excessKept)} jadi saldo pelanggan`);
     if (!sale) return;
-    if (canPrint) void receipt.run(sale.saleId, { cashAmount: excessRefunded });
+    const printing = canPrint ? receipt.run(sale.saleId, { cashAmount: excessRefunded }) : undefined;
     // It tells the plate, and how long each line is good for.
     const loadShared = () => call.workshop.loadServiceReceipt(orderId);
-    await showSheet(<SaleDoneSheet sale={sale} excess={excessRefunded} loadShared={loadShared} />);
+    await showSheet(<SaleDoneSheet sale={sale} excess={excessRefunded} loadShared={loadShared} printing={printing} />);
   };
 }
