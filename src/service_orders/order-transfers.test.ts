@@ -94,6 +94,8 @@ test('an order that was fetched before the other outlet took it in stays where i
   await expect(store.call.serviceOrders.acceptOrderTransfer(transfer)).rejects.toThrow('sudah diambil');
   expect(outlet()).toBe(here);
   expect((await store.call.workshop.loadServiceOrder(order)).transfer).toBeNull();
+  // Nobody there looks for a vehicle that doesn't come.
+  expect(await store.call.serviceOrders.loadOrderList({ filter: 'all', limit: 9 })).toMatchObject({ orders: [] });
 });
 
 test('a move that is taken back leaves the order where it was, and another can follow', async () => {
