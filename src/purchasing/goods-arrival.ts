@@ -18,6 +18,8 @@ export interface PartsArrivedNotice {
   customerPhone: string | null;
   /** Ready to be sent. */
   message: string;
+  /** Where the customer has gone without the part, and this user may say that they were told. */
+  untoldOrderId?: string;
 }
 
 type ArrivalHook = (context: RequestContext, arrival: GoodsArrival) => PartsArrivedNotice[];

@@ -39,14 +39,21 @@ export function readyNoticeText(context: RequestContext, order: ServiceOrder): {
   return { text: lines.filter(Boolean).join('\n'), phone: customer?.phone ?? null };
 }
 
-/** Notes whether somebody still has to tell the customer of an order that stands ready. */
+/** Notes whether somebody still has to tell the customer, and of which parts that came, by their lines. */
 export function markUntold(
   database: AppDatabase,
   order: Pick<ServiceOrder, 'id' | 'details_json'>,
   untold: boolean,
+  untoldParts: string[] = [],
 ): void {
-  if (workshopDetails(order).untold === untold) return;
-  updateWhere(database, 'service_orders', { details_json: changedDetails(order, { untold }) }, 'id = ?', [order.id]);
+  const known = workshopDetails(order);
+  const change = {
+    ...(untold !== known.untold && { untold }),
+    // What isn't known here may just have come on another phone.
+    ...(untoldParts.length !== known.untoldParts.length && { untoldParts }),
+  };
+  if (Object.keys(change).length === 0) return;
+  updateWhere(database, 'service_orders', { details_json: changedDetails(order, change) }, 'id = ?', [order.id]);
 }
 
 function whatIsFetched(order: ServiceOrder): string {

@@ -56,8 +56,10 @@ const workshopDetailsShape = v.object({
   nextServiceBefore: orNull(knownBeforeShape),
   /** A full stamp card pays one service. */
   freeService: marked,
-  /** It stands ready, and the counter still has to tell the customer. */
+  /** The counter still has to tell the customer: that it stands ready, or that a part came after it was fetched. */
   untold: marked,
+  /** The lines of which parts. Earlier versions leave the mark above on orders that were fetched. */
+  untoldParts: v.fallback(v.array(v.string()), []),
   /** The photos stay when those of other orders go. */
   keepPhotos: marked,
 });

@@ -26,6 +26,7 @@ export type NotedDetails = Omit<
   | 'nextServiceBefore'
   | 'freeService'
   | 'untold'
+  | 'untoldParts'
   | 'keepPhotos'
 >;
 

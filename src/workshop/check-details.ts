@@ -84,6 +84,7 @@ const checks: { [Key in keyof WorkshopOrderDetails]: Check<WorkshopOrderDetails[
   nextServiceBefore: unchecked,
   freeService: unchecked,
   untold: unchecked,
+  untoldParts: unchecked,
   keepPhotos: unchecked,
 };
 

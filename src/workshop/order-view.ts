@@ -20,6 +20,7 @@ import { type WorkshopOrderDetails, workshopDetails } from '../service_orders/wo
 import { type OrderEstimate, orderEstimate } from './order-estimate.ts';
 import { type VehicleFact, vehicleFacts } from './order-papers.ts';
 import { type OrderRoad, orderRoad } from './order-road.ts';
+import { type UntoldArrival, untoldArrival } from './parts/parts-arrival.ts';
 import { queuePosition } from './queue.ts';
 import { serviceStampCardStatus } from './stamp-card.ts';
 
@@ -40,6 +41,8 @@ export interface ServiceOrderView extends ServiceOrderListItem {
   claim: WarrantyClaim | null;
   stampCard: StampProgress | null;
   estimate: OrderEstimate;
+  /** Null for those who speak with no customer. */
+  untoldArrival: UntoldArrival | null;
   road: OrderRoad;
   photos: OrderPhoto[];
   /** Null for those who take no money. */
@@ -84,6 +87,7 @@ export function loadServiceOrder(context: RequestContext, orderId: string): Serv
     claim: order.kind === 'WARRANTY' ? readJsonObject(order.details_json, claimShape) : null,
     stampCard: order.kind === 'WORKSHOP' ? stampCardOf(database, details) : null,
     estimate,
+    untoldArrival: untoldArrival(context, orderId),
     road: orderRoad(context, order, estimate, canChange),
     photos: listOrderPhotos(database, orderId),
     money: hasPermission(context, 'sales.checkout')

@@ -82,6 +82,7 @@ export function postVehicleIntake(context: RequestContext, request: VehicleIntak
         nextService: null,
         nextServiceBefore: null,
         untold: false,
+        untoldParts: [],
         keepPhotos: false,
       },
     });

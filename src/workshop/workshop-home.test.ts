@@ -77,6 +77,9 @@ test('parts are announced once all that were ordered for a vehicle are here', as
   const [never] = waiting('all declined', null);
   addLineApproval(store, String(never), 'DECLINED');
   addOrderLine(store, addOrder(store, { number: 'from stock', status: 'WAITING_PARTS' }));
+  // Nobody with an earlier version had to say that the customer was told.
+  const fetched = addOrder(store, { status: 'PICKED_UP', picked_up_at: arrived, details: { untold: true } });
+  addOrderLine(store, fetched, { special_order: true, part_owed: true, part_arrived_at: arrived });
   const { arrivedParts } = await home();
   expect(arrivedParts.map(({ number }) => number)).toEqual(['complete', 'missing part declined']);
 });

@@ -1,4 +1,5 @@
 import { hasPermission, locationFilterSql } from '../core/access.ts';
+import type { AppDatabase } from '../core/database/database.ts';
 import { allOf } from '../core/database/sql-part.ts';
 import { currentLocationId } from '../core/location.ts';
 import { hasMultipleStores } from '../core/outlets.ts';
@@ -13,6 +14,7 @@ import { ordersHere } from '../service_orders/order-list.ts';
 import { ordersPaidTwice, type PaidTwice } from '../service_orders/pickup/paid-once.ts';
 import { seesSeveralOutlets } from '../staff/outlet-access.ts';
 import { countJobs, type JobCounts } from './job-counts.ts';
+import { untoldParts } from './parts/waiting-parts.ts';
 import { countDueServices } from './service-reminders.ts';
 
 /** What the home menu tells of the workshop before anything is opened. */
@@ -33,11 +35,13 @@ interface TodayFigures {
   receivedToday: number;
 }
 
-/** An order whose work can go on: all that was ordered for it is here. */
+/** All that was ordered for it is here: its work can go on, or its customer, who has gone without a part, can come again. */
 interface ArrivedParts {
   id: string;
   number: string;
   plate: string;
+  /** It is on no board any more. */
+  isFetched: boolean;
 }
 
 export function loadWorkshopHome(context: RequestContext): WorkshopHome {
@@ -78,13 +82,27 @@ function todayFigures(context: RequestContext): TodayFigures {
   };
 }
 
-function arrivedPartsOrders({ database }: RequestContext): ArrivedParts[] {
+function arrivedPartsOrders(context: RequestContext): ArrivedParts[] {
+  const { database } = context;
   const { sql, params } = ordersHere(database, ['WAITING_PARTS']);
-  return database.selectAll<ArrivedParts>(
-    `SELECT o.id, o.number, coalesce(o.details_json ->> 'plate', '') AS plate
+  const waiting = database.selectAll<ArrivedParts>(
+    `SELECT o.id, o.number, coalesce(o.details_json ->> 'plate', '') AS plate, false AS isFetched
      FROM service_orders o JOIN service_order_lines l ON l.order_id = o.id AND l.special_order = 1
      WHERE ${sql} AND NOT ${isDeclinedSql}
      GROUP BY o.id HAVING count(l.part_arrived_at) = count(*) ORDER BY o.received_at, o.id`,
     params,
   );
+  return hasPermission(context, 'sales.checkout') ? [...waiting, ...fetchedWithoutParts(database)] : waiting;
+}
+
+function fetchedWithoutParts(database: AppDatabase): ArrivedParts[] {
+  const here = locationFilterSql('+o.location_id', hasMultipleStores(database) ? currentLocationId(database) : null);
+  const parts = untoldParts(database, here?.sql, here?.params);
+  const orders = new Map(
+    parts.map(({ order_id: id, orderNumber: number, plate }) => [
+      id,
+      { id, number, plate: plate ?? '', isFetched: true },
+    ]),
+  );
+  return [...orders.values()];
 }

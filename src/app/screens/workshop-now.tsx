@@ -10,6 +10,7 @@ import Alert from '@mui/material/Alert';
 import Button from '@mui/material/Button';
 import { useNavigator } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
+import { ChoiceSheet } from '../../screen_pieces/choice-sheet.tsx';
 import { NoticeCard } from '../../screen_pieces/home-pieces.tsx';
 import { RevenueCard } from '../../screen_pieces/revenue-card.tsx';
 import { useOpenOrder } from '../../service_orders/screens/open-order.tsx';
@@ -22,10 +23,18 @@ import type { WorkshopHome } from '../../workshop/workshop-home.ts';
 
 /** How the workshop stands: today's figures, the way in for a vehicle, what waits where and for whom. */
 export function WorkshopNow({ today, jobs, arrivedParts, dueCount }: WorkshopHome & { dueCount: number }) {
-  const { push } = useNavigator();
+  const { push, showSheet } = useNavigator();
   const takeVehicleIn = useVehicleIntake();
   const openOrder = useOpenOrder();
   const [arrived, ...others] = arrivedParts;
+  const showArrived = async () => {
+    if (others.length > 0 && !arrivedParts.some(({ isFetched }) => isFetched)) {
+      await push(<WorkshopBoardScreen opened="parts" />);
+      return;
+    }
+    const id = others.length > 0 ? await showSheet<string>(<ArrivedOrders orders={arrivedParts} />) : arrived?.id;
+    if (id) openOrder(id);
+  };
   return (
     <>
       {today && (
@@ -79,12 +88,25 @@ export function WorkshopNow({ today, jobs, arrivedParts, dueCount }: WorkshopHom
           title={`Part sudah datang: ${arrivedParts.length} order`}
           text={arrivedParts.map(({ number, plate }) => `${number} ${plate}`).join(' · ')}
           icon={Parts}
-          open={() => (others.length > 0 ? push(<WorkshopBoardScreen opened="parts" />) : openOrder(arrived.id))}
+          open={showArrived}
         />
       )}
     </>
   );
 }
+
+/** The board has none that were fetched. */
+const ArrivedOrders = ({ orders }: { orders: WorkshopHome['arrivedParts'] }) => (
+  <ChoiceSheet
+    title="Part sudah datang"
+    choices={orders.map(({ id, number, plate, isFetched }) => ({
+      answer: id,
+      icon: Parts,
+      label: `${number} ${plate}`,
+      hint: isFetched ? 'Kendaraan sudah diambil: kabari pelanggan' : 'Lanjut kerjakan',
+    }))}
+  />
+);
 
 const JobCounters = ({ jobs }: { jobs: JobCounts }) => (
   <BoardCounts

@@ -6,7 +6,9 @@ import DialogTitle from '@mui/material/DialogTitle';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { useClose } from 'kovani_mobile_ui';
+import { call } from '../../screen_pieces/call.ts';
 import { useNoNumberText } from '../../screen_pieces/contact-buttons.tsx';
+import { useAction } from '../../screen_pieces/use-action.ts';
 import { useLinks } from '../../screen_pieces/use-links.ts';
 import type { PartsArrivedNotice } from '../goods-arrival.ts';
 
@@ -33,9 +35,13 @@ export function PartsArrivedDialog({ notices }: { notices: readonly PartsArrived
 }
 
 function ArrivedParts({ notice }: { notice: PartsArrivedNotice }) {
-  const { orderNumber, parts, customerPhone, message } = notice;
+  const { orderNumber, parts, customerPhone, message, untoldOrderId } = notice;
   const { openWhatsAppChat } = useLinks();
   const noNumber = useNoNumberText();
+  const tell = useAction(async (phone: string) => {
+    if (untoldOrderId) await call.serviceOrders.noteCustomerTold(untoldOrderId);
+    await openWhatsAppChat(phone, message);
+  });
   return (
     <div>
       <Typography sx={{ fontWeight: 600 }}>
@@ -47,7 +53,7 @@ function ArrivedParts({ notice }: { notice: PartsArrivedNotice }) {
         <Button
           startIcon={<Chat />}
           data-testid={`parts-arrived-wa-${orderNumber}`}
-          onClick={() => openWhatsAppChat(customerPhone, message)}
+          onClick={() => tell.run(customerPhone)}
         >
           Kirim WA ke pelanggan
         </Button>

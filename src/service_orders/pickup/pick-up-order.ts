@@ -25,6 +25,7 @@ import { payBackFromBalance } from '../order-money.ts';
 import { addServiceOrderEvent, getServiceOrderRow, type OrderLine, type ServiceOrder } from '../order-records.ts';
 import { recordServiceMaterialUsage } from '../other-trades/material-usage.ts';
 import { settlePrepaidOrder } from '../other-trades/prepaid-pickup.ts';
+import { markUntold } from '../ready-notice.ts';
 import { changedDetails, workshopDetails } from '../workshop-details.ts';
 import { setLineWarranties } from './line-warranties.ts';
 import { type PickupTerms, sellOrderLines } from './sell-order-lines.ts';
@@ -203,6 +204,8 @@ function closeOrder(
   updateWhere(database, 'service_orders', closed, 'id = ?', [order.id]);
   const isOnItsWay = 'order_id = ? AND special_order = 1 AND part_arrived_at IS NULL';
   updateWhere(database, 'service_order_lines', { part_owed: true }, isOnItsWay, [order.id]);
+  // Whoever is here takes along all that has come.
+  markUntold(database, getServiceOrderRow(database, order.id), false);
   addServiceOrderEvent(context, order.id, { at: now, status: 'PICKED_UP', note: story });
   writeAuditLog(database, session.userId, 'STATUS', 'service_orders', {
     entityId: order.id,

@@ -6,12 +6,13 @@ import { inWorkMilli, takenMilli } from '../../inventory/shelf-stock.ts';
 import { goodsOnVehicles } from '../../service_orders/goods-on-vehicles.ts';
 import { getServiceOrderRow } from '../../service_orders/order-records.ts';
 import { saveWorkshopSettings, workshopSettings } from '../../store/workshop-settings.ts';
+import { SyncedDevices } from '../../testing/synced-devices.ts';
 import { addCustomer } from '../../testing/test-customers.ts';
 import { lineInput } from '../../testing/test-intakes.ts';
 import { addLineApproval, addOrder, addOrderLine, finishNewWork, pickup } from '../../testing/test-orders.ts';
 import { addGoods, addService } from '../../testing/test-products.ts';
 import { addSupplier, delivery } from '../../testing/test-purchases.ts';
-import { expectRefusals } from '../../testing/test-sales.ts';
+import { expectRefusals, type TestSale, takeBack } from '../../testing/test-sales.ts';
 import { addOutlet, addStaff, workAs } from '../../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
 import { partDepositAmount } from './part-deposit.ts';
@@ -129,6 +130,68 @@ test('who has paid for a part that is still to come has it in writing, and is to
   expect(await waiting()).toEqual([]);
   expect(await serviceReceipt()).not.toContain('menyusul');
   await expect(workshop.markSpecialPartArrived(order, mirrorLine)).rejects.toThrow();
+});
+
+type Gone = { sale: TestSale; lineId: string };
+
+test.each<[string, (gone: Gone) => unknown]>([
+  ['somebody told them', () => store.call.serviceOrders.noteCustomerTold(order)],
+  ['they were written to', ({ lineId }) => store.call.workshop.queuePartArrivedNotice(order, lineId)],
+  ['they got their money back', ({ sale }) => takeBack(store, sale, { 1: 1000 })],
+  [
+    'the payment was voided and made again',
+    async ({ sale }) => {
+      await store.call.sales.voidSale(sale.saleId, 'Salah input');
+      await finishNewWork(store, order);
+      await store.call.serviceOrders.pickUpOrder(order, pickup(110_000));
+    },
+  ],
+])('who has gone without a part that they paid for is named at home once it comes, until %s', async (_, end) => {
+  const { workshop, serviceOrders, purchasing, cash } = store.call;
+  const owner = store.context.session.userId;
+  const battery = addGoods(store, { name: 'Aki', sellPrice: 60_000 });
+  updateWhere(store.database, 'service_orders', { status: 'READY' }, 'id = ?', [order]);
+  const add = [lineInput({ variantId: battery })];
+  const [lineId] = (await serviceOrders.changeOrderLines(order, { add })) as [string];
+  await workshop.orderSpecialPart(order, lineId, nowhere);
+  await cash.openShift(0);
+  const { sale } = await serviceOrders.pickUpOrder(order, pickup(110_000));
+  // Her record was merged into a newer one since.
+  const merged_into = addCustomer(store, 'Siti', { phone: '0899999999' });
+  updateWhere(store.database, 'customers', { merged_into }, "phone = '0812345678'", []);
+  const arrived = async () => (await workshop.loadWorkshopHome()).arrivedParts;
+  expect(await arrived()).toEqual([]);
+
+  const supplier = addSupplier(store);
+  workAs(store, addStaff(store, 'Gun', 'GUDANG'));
+  const goods = delivery(store, supplier, [{ variantId: battery }], { paymentType: 'CREDIT', accountId: null });
+  await purchasing.postGoodsReceipt(goods);
+  workAs(store, addStaff(store, 'Budi', 'PETUGAS'));
+  expect([await arrived(), (await workshop.loadServiceOrder(order)).untoldArrival]).toEqual([[], null]);
+  workAs(store, owner);
+  expect(await arrived()).toEqual([{ id: order, number: 'WO-1', plate: 'B 1234 XYZ', isFetched: true }]);
+  const { untoldArrival } = await workshop.loadServiceOrder(order);
+  expect(untoldArrival).toMatchObject({ parts: ['Aki'], phone: '0899999999', text: expect.stringContaining('Aki') });
+
+  const items = store.database.selectAll<{ id: string }>('SELECT id FROM sale_items ORDER BY rowid');
+  await end({ sale: { ...sale, itemIds: items.map(({ id }) => id) } as TestSale, lineId });
+  expect([await arrived(), (await workshop.loadServiceOrder(order)).untoldArrival]).toEqual([[], null]);
+});
+
+test('a part that comes while another phone hands the vehicle over without it is told of, too', async () => {
+  const devices = new SyncedDevices();
+  const counter = await devices.begin();
+  const storeroom = await devices.join();
+  const fetched = addOrder(counter.store, { status: 'READY' });
+  const part = addOrderLine(counter.store, fetched, { special_order: 1, done_milli: 0 });
+  await devices.meet();
+  counter.isOnline = false;
+  await devices.on(storeroom, ({ call }) => call.workshop.markSpecialPartArrived(fetched, part));
+  await devices.on(counter, ({ call }) => call.serviceOrders.pickUpOrder(fetched, pickup(50_000)));
+  await devices.meet();
+  for (const { store } of devices.all) {
+    expect((await store.call.workshop.loadWorkshopHome()).arrivedParts).toMatchObject([{ id: fetched }]);
+  }
 });
 
 test('a part that is still to come is on no vehicle, also when that stands ready', async () => {

@@ -12,11 +12,18 @@ import { pendingSpecialOrderParts, queueOrderAutoMessage } from '../../service_o
 import { markLaterWorkDone, recallReadyWork } from '../../service_orders/done-work.ts';
 import { latestApprovalsByLine, serviceOrderApprovals } from '../../service_orders/line-approvals.ts';
 import { getVisibleOrder } from '../../service_orders/order-guards.ts';
-import { addServiceOrderEvent, type OrderLine, serviceOrderLines } from '../../service_orders/order-records.ts';
+import {
+  addServiceOrderEvent,
+  getServiceOrderRow,
+  type OrderLine,
+  serviceOrderLines,
+} from '../../service_orders/order-records.ts';
+import { markUntold } from '../../service_orders/ready-notice.ts';
+import { workshopDetails } from '../../service_orders/workshop-details.ts';
 import { partsAmong } from '../estimate-totals.ts';
 import { requireWorkshopOrder } from '../workshop-order.ts';
 import { partDepositShortMessage } from './part-deposit.ts';
-import { type ArrivalMessage, messageToPassOn, partsArrivedMessage } from './parts-arrival.ts';
+import { type ArrivalMessage, markArrivalUntold, messageToPassOn, partsArrivedMessage } from './parts-arrival.ts';
 import { isStillOwed } from './waiting-parts.ts';
 
 export interface PartOrder {
@@ -80,6 +87,7 @@ export function markSpecialPartArrived(context: RequestContext, orderId: string,
     if (!isStillOwed(getVisibleOrder(context, orderId), line)) requireWorkshopOrder(context, orderId);
     if (line.part_arrived_at !== null) throw invalidError('Part ini sudah ditandai datang');
     noteArrival(context, orderId, [line], 'Part sudah datang');
+    markArrivalUntold(database, orderId, [line]);
     return messageToPassOn(context, orderId, [line.description]);
   });
 }
@@ -105,11 +113,17 @@ function noteArrival(context: RequestContext, orderId: string, lines: readonly O
   addServiceOrderEvent(context, orderId, { at, note: `${what}: ${names}` });
 }
 
-/** Lets the store's own number tell the customer; false where somebody has to. */
+/** Lets the store's own number tell the customer; false where the user does so, in a chat. */
 export function queuePartArrivedNotice(context: RequestContext, orderId: string, lineId: string): boolean {
-  const { description } = requireSpecialPart(context.database, orderId, lineId);
-  const { text, phone } = partsArrivedMessage(context, orderId, [description]);
-  return queueOrderAutoMessage(context, phone, text, orderId);
+  const { database } = context;
+  return runInTransaction(database, () => {
+    const { description } = requireSpecialPart(database, orderId, lineId);
+    const { text, phone } = partsArrivedMessage(context, orderId, [description]);
+    const order = getServiceOrderRow(database, orderId);
+    // That it stands ready is another message.
+    markUntold(database, order, order.status !== 'PICKED_UP' && workshopDetails(order).untold);
+    return queueOrderAutoMessage(context, phone, text, orderId);
+  });
 }
 
 function requireSpecialPart(database: AppDatabase, orderId: string, lineId: string): OrderLine {

@@ -4,7 +4,7 @@ import { keptLines } from '../../service_orders/kept-lines.ts';
 import { isDeclinedSql } from '../../service_orders/line-approvals.ts';
 import type { OrderLine, ServiceOrder } from '../../service_orders/order-records.ts';
 
-/** A part that was ordered for a customer and hasn't come. */
+/** A part that was ordered for a customer. */
 export interface WaitingPart extends OrderLine {
   orderNumber: string;
   plate: string | null;
@@ -21,14 +21,30 @@ export const isStillOwed = ({ status }: ServiceOrder, { part_owed, part_arrived_
  * Those of the lines "l" of orders "o" that match, who has waited longest first. What a customer has declined, or got the
  * money back for, needn't come any more. Who has fetched the vehicle waits for what was said to be still owed.
  */
-export function waitingParts(database: AppDatabase, condition = 'true', params: SqlValue[] = []): WaitingPart[] {
+export const waitingParts = (database: AppDatabase, condition = 'true', params: SqlValue[] = []): WaitingPart[] =>
+  orderedParts(
+    database,
+    `l.special_order = 1 AND l.part_arrived_at IS NULL
+       AND (o.${isNotClosedSql} OR (o.status = 'PICKED_UP' AND l.part_owed = 1))
+       AND NOT ${isDeclinedSql} AND ${condition}`,
+    params,
+  );
+
+/** The same of what came after the vehicle was fetched without it, as long as nobody has told the customer. */
+export const untoldParts = (database: AppDatabase, condition = 'true', params: SqlValue[] = []): WaitingPart[] =>
+  orderedParts(
+    database,
+    `l.part_owed = 1 AND l.part_arrived_at IS NOT NULL AND +o.status = 'PICKED_UP'
+       AND l.id IN (SELECT value FROM json_each(o.details_json, '$.untoldParts')) AND ${condition}`,
+    params,
+  );
+
+function orderedParts(database: AppDatabase, condition: string, params: SqlValue[]): WaitingPart[] {
   const lines = database.selectAll<WaitingPart>(
     `SELECT l.*, o.number AS orderNumber, json_extract(o.details_json, '$.plate') AS plate, s.name AS supplierName,
        o.status = 'PICKED_UP' AS isFetched
      FROM service_order_lines l JOIN service_orders o ON o.id = l.order_id LEFT JOIN suppliers s ON s.id = l.supplier_id
-     WHERE l.special_order = 1 AND l.part_arrived_at IS NULL
-       AND (o.${isNotClosedSql} OR (o.status = 'PICKED_UP' AND l.part_owed = 1))
-       AND NOT ${isDeclinedSql} AND ${condition}
+     WHERE ${condition}
      ORDER BY o.received_at, l.created_at, l.id`,
     params,
   );

@@ -5,12 +5,10 @@ import DialogContent from '@mui/material/DialogContent';
 import DialogContentText from '@mui/material/DialogContentText';
 import DialogTitle from '@mui/material/DialogTitle';
 import { useClose } from 'kovani_mobile_ui';
-import { call } from '../../screen_pieces/call.ts';
 import { useNoNumberText } from '../../screen_pieces/contact-buttons.tsx';
-import { useFeedback } from '../../screen_pieces/feedback.tsx';
 import { useAction } from '../../screen_pieces/use-action.ts';
-import { useLinks } from '../../screen_pieces/use-links.ts';
 import type { ArrivalMessage } from '../parts/parts-arrival.ts';
+import { useArrivalMessage } from './use-arrival-message.ts';
 
 interface PartArrivedDialogProps {
   orderId: string;
@@ -21,13 +19,10 @@ interface PartArrivedDialogProps {
 /** The customer has been waiting for this. */
 export function PartArrivedDialog({ orderId, lineId, message: { text, phone } }: PartArrivedDialogProps) {
   const close = useClose();
-  const { showMessage } = useFeedback();
-  const { openWhatsAppChat } = useLinks();
+  const sendMessage = useArrivalMessage(orderId, lineId);
   const noNumber = useNoNumberText();
   const tell = useAction(async (number: string) => {
-    if (await call.workshop.queuePartArrivedNotice(orderId, lineId)) {
-      showMessage('Kabar part datang dikirim otomatis lewat WhatsApp');
-    } else await openWhatsAppChat(number, text);
+    await sendMessage(number, text);
     close();
   });
   return (

@@ -18,6 +18,7 @@ import { OrderPhotoSection } from './order-photo-section.tsx';
 import { OrderSteps } from './order-steps.tsx';
 import { OrderTransfer } from './order-transfer.tsx';
 import { OtherBranchNotice } from './other-branch-notice.tsx';
+import { UntoldArrivalNotice } from './untold-arrival-notice.tsx';
 
 interface ServiceOrderDetailScreenProps {
   id: string;
@@ -42,6 +43,7 @@ export function ServiceOrderDetailScreen({ id, photoAtOnce = false }: ServiceOrd
           <OrderHeader order={order} />
           {order.estimate.answer && <Alert severity="success">{order.estimate.answer}</Alert>}
           <NewWorkNotice order={order} />
+          {order.untoldArrival && <UntoldArrivalNotice orderId={id} arrival={order.untoldArrival} />}
           <OrderFacts order={order} />
           <OrderEstimatePanel order={order} />
           <OrderFloor order={order} />
