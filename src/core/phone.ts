@@ -41,7 +41,10 @@ export function toLocalPhone(phone: string | null): string {
   return digits.startsWith('8') ? `0${digits}` : digits;
 }
 
-const bareSql = [' ', '-', '+', '.', '(', ')'].reduce((sql, mark) => `replace(${sql}, '${mark}', '')`, 'phone');
+const withoutMarks = (marks: string, phoneSql: string): string =>
+  [...marks].reduce((sql, mark) => `replace(${sql}, '${mark}', '')`, phoneSql);
+
+const bareSql = withoutMarks(' -+.()', 'phone');
 
 /**
  * The column "phone" in the form of `toLocalPhone`, or the empty text where SQL can't tell because somebody wrote words
@@ -52,9 +55,23 @@ export const localPhoneSql = `CASE WHEN ${bareSql} GLOB '*[^0-9]*' THEN '' WHEN 
 /** Shorter numbers are extensions or typing errors: two customers may share one and still be two people. */
 export const isComparablePhone = (localPhone: string): boolean => localPhone.length >= 6;
 
-/** What to look for within stored numbers; empty when the text is no part of a number. */
-export const searchPhoneDigits = (text: string): string =>
-  /\p{Letter}/u.test(text) ? '' : digitsOf(text).replace(/^62/, '0');
+/**
+ * What to look for within stored numbers; nothing when the text is no part of one. "628123" may begin with the code of the
+ * country, or be the end of "(021) 628-123".
+ */
+export function searchPhoneDigits(text: string): string[] {
+  const digits = /\p{Letter}/u.test(text) ? '' : digitsOf(text);
+  return digits === '' ? [] : [digits.replace(/^62/, '0'), digits];
+}
 
-/** Where that is looked for. Indexed in this form: a query that writes it differently reads every customer's record. */
+/** The column "phone" as indexes hold it: a query that writes it differently reads every customer's record. */
 export const plainPhoneSql = "replace(replace(phone, '-', ''), ' ', '')";
+
+/** Of such a number, as "(0812) 3456.7890", the indexes hold only pieces. */
+export const isInPiecesSql = "phone GLOB '*[^0-9 +-]*'";
+
+/** The last ones come along from WhatsApp and from contacts. They look like blanks and hyphens, or like nothing. */
+const otherMarks = '+.()\u00a0\u2011\u200e\u202a\u202c\u202d\u2066\u2068\u2069';
+
+/** Where typed digits are looked for: the column "phone" as people dial it. The blank in front marks its beginning. */
+export const searchedPhoneSql = `replace(replace(' ' || ${withoutMarks(otherMarks, plainPhoneSql)}, ' 62', ' 0'), ' 8', ' 08')`;

@@ -33,6 +33,28 @@ test('customers are found by whatever somebody remembers of them', async () => {
   expect(await found('M0000000')).toEqual([]);
 });
 
+test.each([
+  '+6281234567890',
+  '0812-3456-7890',
+  '6281234567890',
+  '81234567890',
+  '(0812) 3456.7890',
+  '\u202a+62 812\u20113456\u20117890\u202c',
+  '0812\u00a03456 7890 (istri)',
+])('the number "%s" is found however it is typed', async (phone) => {
+  addCustomer(store, 'Budi', { phone });
+  addCustomer(store, 'Ani 2', { phone: '021-555 8128' });
+  for (const typed of ['081234567890', '+62 812-3456', '62812', '81234567890', '08', '567890']) {
+    expect(await found(typed), typed).toEqual(['Budi']);
+  }
+  expect(await found('8')).toEqual(['Ani 2', 'Budi']);
+});
+
+test('the end of a number is found where it might as well begin with the code of the country', async () => {
+  addCustomer(store, 'Ani', { phone: '(021) 628-1234' });
+  expect(await found('6281234')).toEqual(['Ani']);
+});
+
 test.each([1, 2, 3])('the text index leads to the same customers as a look through all of them (%i)', async (seed) => {
   const { database, call } = store;
   const random = seededRandom(seed);

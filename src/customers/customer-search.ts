@@ -1,7 +1,7 @@
 import { walkInCustomer } from '../core/config/walk-in-customer.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { rowsWithText } from '../core/database/text-index.ts';
-import { plainPhoneSql, searchPhoneDigits } from '../core/phone.ts';
+import { isInPiecesSql, searchedPhoneSql, searchPhoneDigits } from '../core/phone.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { customerTexts } from './customer-indexes.ts';
 import { type CustomerView, getCustomer } from './customer-view.ts';
@@ -30,19 +30,25 @@ const newestCustomers = (database: AppDatabase, limit: number): { id: string }[]
   );
 
 function matchingCustomers(database: AppDatabase, typed: string, limit: number): { id: string }[] {
-  const digits = searchPhoneDigits(typed) || null;
-  const rows = rowsWithText(database, customerTexts, [typed, digits ?? typed]);
+  const numbers = searchPhoneDigits(typed);
+  const [dialled = null, ending = null] = numbers.map((digits) => `%${digits}%`);
+  // The index holds numbers as they were typed: with a 0 in front, with the code of the country or with neither.
+  const texts = [typed, ...numbers.slice(0, 1)].map((text) => text.replace(/^0/, ''));
+  const rows = rowsWithText(database, customerTexts, texts);
+  const inPieces = `SELECT rowid FROM customers
+    WHERE ?4 IS NOT NULL AND deleted_at IS NULL AND merged_into IS NULL AND ${isInPiecesSql}`;
   const byName = 'ORDER BY name COLLATE NOCASE, id LIMIT ?2';
   return database.selectAll(
     `SELECT id FROM customers WHERE rowid IN (
        SELECT * FROM (
          SELECT rowid FROM customers
-         WHERE ${listedSql} AND ${rows === null ? '?6 IS NULL' : 'rowid IN (SELECT value FROM json_each(?6))'}
-           AND (name LIKE ?3 OR phone LIKE ?3 OR code LIKE ?3 OR ${plainPhoneSql} LIKE ?4) ${byName})
+         WHERE ${listedSql} AND ${rows === null ? '?6 IS NULL' : `rowid IN (SELECT value FROM json_each(?6) UNION ALL ${inPieces})`}
+           AND (name LIKE ?3 OR phone LIKE ?3 OR code LIKE ?3
+             OR ?4 IS NOT NULL AND (${searchedPhoneSql} LIKE ?4 OR ${searchedPhoneSql} LIKE ?7)) ${byName})
        UNION ALL
        SELECT rowid FROM customers
        WHERE ${listedSql} AND id IN (SELECT coalesce(merged_into, id) FROM customers WHERE upper(member_no) = upper(?5))
      ) ${byName}`,
-    [walkInCustomer.id, limit, `%${typed}%`, digits && `%${digits}%`, typed, rows],
+    [walkInCustomer.id, limit, `%${typed}%`, dialled, typed, rows, ending],
   );
 }

@@ -2,7 +2,7 @@ import { branchScopeFor, liveAllowedLocationIds, locationFilterSql } from '../co
 import { allOf, type SqlPart } from '../core/database/sql-part.ts';
 import type { DebtTab } from '../core/debts.ts';
 import { todayIsoDate } from '../core/due-dates.ts';
-import { localPhoneSql, searchPhoneDigits } from '../core/phone.ts';
+import { searchedPhoneSql, searchPhoneDigits } from '../core/phone.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { mergedCustomerIds } from '../customers/merged-customers.ts';
 import { listBranchChoices } from '../store/branch-choices.ts';
@@ -81,10 +81,10 @@ const ofCustomer = (ids: readonly string[]): SqlPart => ({
 
 function matching(search: string): SqlPart {
   const text = `%${search}%`;
-  const digits = searchPhoneDigits(search) || null;
+  const [dialled = null, ending = null] = searchPhoneDigits(search).map((digits) => `%${digits}%`);
   return {
-    sql: `(r.number LIKE ? OR c.name LIKE ? OR c.phone LIKE ? OR ${localPhoneSql} LIKE ?)`,
-    params: [text, text, text, digits && `%${digits}%`],
+    sql: `(r.number LIKE ? OR c.name LIKE ? OR c.phone LIKE ? OR ${searchedPhoneSql} LIKE ? OR ${searchedPhoneSql} LIKE ?)`,
+    params: [text, text, text, dialled, ending],
   };
 }
 
