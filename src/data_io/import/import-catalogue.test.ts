@@ -5,6 +5,7 @@ import { importFile, previewImport } from '../../testing/test-imports.ts';
 import { addProduct, addService, goods, unitId, withVariants } from '../../testing/test-products.ts';
 import { addStaff, workAs } from '../../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
+import { importedId } from './rows/imported-ids.ts';
 
 let store: TestStore;
 beforeEach(() => {
@@ -98,6 +99,30 @@ test('goods that were renamed here are not brought in again, but others that now
     { action: 'create', errors: [] },
     { action: 'unchanged', warnings: ['tidak diubah: kini bernama "Busi lama"'] },
   ]);
+});
+
+test('of several blanks in a name one stays, and the list still knows what earlier versions stored with all', async () => {
+  const list = (price: string) => `nama;jenis;harga\nYamalube  Sport;part;${price}\nGanti  oli;jasa;20.000\n`;
+  const items = () => store.database.selectAll('SELECT id, name FROM items ORDER BY rowid');
+  await importFile(store, 'products', list('50.000'));
+  // An earlier version on another phone gives them the same ids.
+  expect(items()).toEqual([
+    { id: importedId('item', 'Yamalube  Sport'), name: 'Yamalube Sport' },
+    { id: importedId('service', 'Ganti  oli'), name: 'Ganti oli' },
+  ]);
+  expect(await importFile(store, 'products', list('50.000'))).toMatchObject({ unchanged: 2 });
+
+  store.database.execute("UPDATE items SET name = replace(name, ' ', '  ')");
+  addProduct(store, goods({ name: 'Yamalube Sport' }));
+  expect(await importFile(store, 'products', list('60.000'))).toMatchObject({ updated: 1, unchanged: 1 });
+  expect(catalogue().map(([name, , price]) => [name, price])).toEqual([
+    ['Yamalube  Sport', 60_000],
+    ['Ganti  oli', 20_000],
+    ['Yamalube Sport', expect.any(Number)],
+  ]);
+
+  store.database.execute("UPDATE items SET name = name || ' lama'");
+  expect(await importFile(store, 'products', list('70.000'))).toMatchObject({ unchanged: 2 });
 });
 
 test('a "Jenis" that tells oil from tyres is a category, and what has prices by vehicle is a service', async () => {

@@ -61,6 +61,16 @@ test('who has another number by now does not owe everything twice, nor does who 
   expect(rows).toMatchObject([{ action: 'update', warnings: ['diubah: saldo deposit'] }]);
 });
 
+test('who was stored with two blanks in their name gets one, and is still known after their number changed', async () => {
+  const list = 'nama;telepon\nBudi  Santoso;08123456789\n';
+  await importFile(store, 'customers', list);
+  store.database.execute("UPDATE customers SET name = 'Budi  Santoso'");
+  await importFile(store, 'customers', list);
+  expect(customers()).toMatchObject([{ name: 'Budi Santoso' }]);
+  store.database.execute("UPDATE customers SET name = 'Budi  Santoso', phone = '+6285555555555'");
+  expect((await previewImport(store, 'customers', list)).rows).toMatchObject([{ action: 'unchanged' }]);
+});
+
 test('a number that was corrected on one phone, and brought in on another, gives its balances once', async () => {
   await importFile(store, 'customers', file);
   store.database.execute("UPDATE customers SET phone = '+6285555555555'");

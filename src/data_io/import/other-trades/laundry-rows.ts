@@ -48,7 +48,7 @@ export function laundryRows(context: RequestContext, names: CatalogueNames): (ro
     return isServiceUnit(code) ? code : fail(new CellProblem(`satuan jasa harus kg atau pcs: "${cell.text}"`));
   };
 
-  return ({ row, cells, name, category, found }) => {
+  return ({ row, cells, name, nameInFile, category, found }) => {
     const stored = found && cells.attempt(() => storedService(found));
     const former = stored?.service ?? {};
     const changed = changedValues(
@@ -88,7 +88,7 @@ export function laundryRows(context: RequestContext, names: CatalogueNames): (ro
     }
     const save = () => {
       const categoryId = category ? names.categoryId(category) : (stored?.categoryId ?? null);
-      const place = stored ?? { newId: newImportedId(context.database, 'service', itsName) };
+      const place = stored ?? { newId: newImportedId(context.database, 'service', nameInFile) };
       saveLaundryService(context, place, service, categoryId);
       return 0;
     };

@@ -9,7 +9,15 @@ import { menuRows } from '../other-trades/menu-rows.ts';
 import { tradeOf } from '../other-trades/trade.ts';
 import { type CatalogueKinds, isOfKind, type Kind, kindLabels, kindOfType, kindsOfTrade } from './catalogue-kinds.ts';
 import { CatalogueNames, type Category } from './catalogue-names.ts';
-import { CellProblem, findChoice, parseChoice, parseProductCode, parseText } from './cell-parsers.ts';
+import {
+  CellProblem,
+  findChoice,
+  parseChoice,
+  parseProductCode,
+  parseText,
+  plainName,
+  withSingleBlanks,
+} from './cell-parsers.ts';
 import { goodsRows } from './goods-rows.ts';
 import type { Importer, ImportRow, RowCells, TextsOf } from './import-row.ts';
 import { importedId } from './imported-ids.ts';
@@ -20,6 +28,8 @@ export interface CatalogueRow {
   row: ImportRow;
   cells: RowCells;
   name: string | null;
+  /** The same with all its blanks. Ids are made of it, as in earlier versions: another phone may bring in the same file. */
+  nameInFile: string;
   sku: string | null;
   barcode: string | null;
   category: Category | null;
@@ -58,7 +68,8 @@ export function catalogueImporter(context: RequestContext, textsOf: TextsOf): Im
   const find = itemFinder(context.database, kinds);
 
   const check = (row: ImportRow, cells: RowCells) => {
-    const name = cells.read('nama', (cell) => parseText(cell, 120));
+    const nameInFile = cells.read('nama', (cell) => parseText(cell, 120));
+    const name = nameInFile && withSingleBlanks(nameInFile);
     const isPricedByVehicle = vehiclePriceKeys.some((key) => cells.read(key, ({ text }) => text !== '0'));
     const namedKind = cells.read('jenis', (cell) =>
       hasKinds ? parseChoice(cell, kinds.choices) : findChoice(cell.text, kinds.choices),
@@ -70,22 +81,25 @@ export function catalogueImporter(context: RequestContext, textsOf: TextsOf): Im
     const sku = cells.read('sku', parseProductCode);
     const barcode = cells.read('barcode', parseProductCode);
     row.label = name ?? sku ?? barcode ?? '';
-    const found = cells.attempt(() => find({ name, sku, barcode, kind, ownId: cells.ownId }));
+    const found = cells.attempt(() => find({ name: nameInFile, sku, barcode, kind, ownId: cells.ownId }));
     if (!found) cells.require('nama');
     if (!found && hasKinds && kind === null) cells.require('jenis');
     if (row.errors.length > 0) return row;
     const itsKind = kind ?? (found && kindOfType(kinds, found.type)) ?? kinds.usual;
     row.label = name ?? found?.name ?? '';
-    const renamed = found ? null : findRenamed(context.database, itsKind, { name, sku, barcode });
+    const renamed = found ? null : findRenamed(context.database, itsKind, { name: nameInFile, sku, barcode });
     if (renamed) {
       row.action = 'unchanged';
       row.warnings.push(`tidak diubah: kini bernama "${renamed.name}"`);
       return row;
     }
     if (found?.archived) row.warnings.push('produk ini diarsipkan, jadi tidak tampil di kasir');
-    const keepsName = cells.ownId === null && found !== null && wasRenamed(found, name);
+    const keepsName = cells.ownId === null && found !== null && wasRenamed(found, nameInFile);
     if (keepsName) row.warnings.push(`nama tidak diubah: kini bernama "${found.name}"`);
-    return checks[itsKind]({ row, cells, name: keepsName ? null : name, sku, barcode, category, found });
+    // What is stored with more blanks may have a twin without them: both keep their names.
+    const itsName = found && withSingleBlanks(found.name) === name ? found.name : name;
+    const given = { name: keepsName ? null : itsName, nameInFile: nameInFile ?? '', sku, barcode, category };
+    return checks[itsKind]({ row, cells, ...given, found });
   };
   return { check, notes: hasKinds ? [] : [noteOnKinds(textsOf, kinds)] };
 }
@@ -103,7 +117,7 @@ function noteOnKinds(textsOf: TextsOf, { usual }: CatalogueKinds): string {
 }
 
 const isCalled = (item: Pick<FoundItem, 'name'>, name: string | null): boolean =>
-  item.name.toLowerCase() === name?.toLowerCase();
+  plainName(item.name) === plainName(name ?? '');
 
 const idUnderName = (isService: boolean, name: string | null): string =>
   importedId(isService ? 'service' : 'item', name ?? '');
@@ -146,7 +160,7 @@ function itemFinder(database: AppDatabase, kinds: CatalogueKinds): (wanted: Want
     `SELECT * FROM items WHERE deleted_at IS NULL
        AND NOT EXISTS (SELECT 1 FROM item_variants WHERE item_id = items.id AND sku LIKE 'SYS-%')`,
   );
-  const byName = groupBy(items, ({ name }) => name.toLowerCase());
+  const byName = groupBy(items, ({ name }) => plainName(name));
 
   return ({ name, sku, barcode, kind, ownId }) => {
     const own = variantBy('id', ownId);
@@ -154,7 +168,7 @@ function itemFinder(database: AppDatabase, kinds: CatalogueKinds): (wanted: Want
     if (!own && bySku && byBarcode && bySku.variantId !== byBarcode.variantId) {
       throw new CellProblem(`SKU milik produk "${bySku.name}", tetapi barcode milik produk "${byBarcode.name}"`);
     }
-    const ofName = byName.get(name?.toLowerCase() ?? '') ?? [];
+    const ofName = byName.get(plainName(name ?? '')) ?? [];
     // What was entered twice has a hidden twin.
     const shown = ofName.filter(({ archived }) => archived === 0);
     const named = shown.length > 0 ? shown : ofName;
@@ -166,7 +180,7 @@ function itemFinder(database: AppDatabase, kinds: CatalogueKinds): (wanted: Want
     if (getsName && ofKind.some(({ id, archived }) => archived === 0 && id !== byCodes.id)) {
       throw new CellProblem(`nama "${name}" sudah dipakai produk lain`);
     }
-    const found = byCodes ?? itemNamed(ofKind.length > 0 ? ofKind : named);
+    const found = byCodes ?? itemNamed(ofKind.length > 0 ? ofKind : named, name);
     const stored = found && kindOfType(kinds, found.type);
     if (found && (!stored || (kind !== null && !isOfKind(found.type, kind)))) {
       if (!stored && kinds.choices.menu) throw new CellProblem('Jenis menu tidak dikenal');
@@ -178,8 +192,9 @@ function itemFinder(database: AppDatabase, kinds: CatalogueKinds): (wanted: Want
   };
 }
 
-function itemNamed(items: readonly Row<'items'>[]): FoundItem | null {
-  const [item, ...others] = items;
+function itemNamed(items: readonly Row<'items'>[], name: string | null): FoundItem | null {
+  const exactly = items.filter((one) => one.name.toLowerCase() === name?.toLowerCase());
+  const [item, ...others] = exactly.length > 0 ? exactly : items;
   if (!item) return null;
   if (others.length > 0) {
     throw new CellProblem(`ada beberapa produk bernama "${item.name}". Isi SKU atau barcode agar jelas yang mana`);

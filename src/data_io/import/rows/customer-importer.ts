@@ -21,6 +21,7 @@ import {
   parseRupiah,
   parseText,
   parseWholeInRange,
+  withSingleBlanks,
 } from './cell-parsers.ts';
 import { formerCustomers, whyKept } from './former-customers.ts';
 import {
@@ -105,7 +106,7 @@ export function customerImporter(context: RequestContext): Importer {
 }
 
 const readValues = (cells: RowCells) => ({
-  name: cells.read('nama', (cell) => parseText(cell, 120)),
+  name: cells.read('nama', (cell) => withSingleBlanks(parseText(cell, 120) ?? '') || null),
   email: cells.read('email', parseEmail),
   address: cells.read('alamat', (cell) => parseText(cell, 500)),
   notes: cells.read('catatan', (cell) => parseText(cell, 2000)),

@@ -6,6 +6,7 @@ import type { RequestContext } from '../../../core/request-context.ts';
 import type { Row } from '../../../core/schema/contract.ts';
 import { findLiveCustomer } from '../../../customers/customer-view.ts';
 import { erasedName } from '../../../customers/erased-customers.ts';
+import { plainName } from './cell-parsers.ts';
 import { isCalled, openingOwners } from './opening-balances.ts';
 
 type Customer = Row<'customers'>;
@@ -43,7 +44,7 @@ function customersAsWrittenDown({ database }: RequestContext) {
     `SELECT c.id, c.name, a.after_json ->> 'phone' AS phone FROM audit_logs a JOIN customers c ON c.id = a.entity_id
      WHERE a.entity = 'customers' AND a.action = 'CREATE' AND c.merged_into IS NULL AND c.deleted_at IS NULL`,
   );
-  const keyOf = (phone: string | null, name: string | null) => `${phone} ${name?.toLowerCase()}`;
+  const keyOf = (phone: string | null, name: string | null) => `${phone} ${plainName(name ?? '')}`;
   const ids = new Map(first.map(({ id, name, phone }) => [keyOf(phone, name), id]));
   return (phone: string | null, name: string | null): Customer | null =>
     findLiveCustomer(database, ids.get(keyOf(phone && maskMiddle(phone), name)) ?? '');

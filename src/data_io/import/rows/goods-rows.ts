@@ -44,7 +44,7 @@ export function goodsRows(
     return draft;
   };
 
-  return ({ row, cells, name, sku, barcode, category: kategori, found }) => {
+  return ({ row, cells, name, nameInFile, sku, barcode, category: kategori, found }) => {
     const draft = draftOf(found, name, cells.has('varian'));
     const { product } = draft;
     const variantName = cells.read('varian', (cell) => parseText(cell, 60));
@@ -96,7 +96,7 @@ export function goodsRows(
     else if (found) row.action = changed.length > 0 ? 'update' : 'unchanged';
     if (row.action === 'update') row.warnings.push(`diubah: ${changed.join(', ')}`);
     if (row.action !== 'unchanged') row.errors.push(...problemsOfWhole(draft));
-    return { ...row, save: () => saveDraft(context, names, draft) };
+    return { ...row, save: () => saveDraft(context, names, draft, nameInFile) };
   };
 }
 
@@ -257,12 +257,12 @@ function readStock(
 }
 
 /** The first of its rows saves the whole product. */
-function saveDraft(context: RequestContext, names: CatalogueNames, draft: Draft): number {
+function saveDraft(context: RequestContext, names: CatalogueNames, draft: Draft, nameInFile: string): number {
   const { product, category, unit } = draft;
   if (!draft.isSaved) {
     saveProduct(context, {
       ...product,
-      newId: product.id ?? newImportedId(context.database, 'item', product.name),
+      newId: product.id ?? newImportedId(context.database, 'item', nameInFile),
       categoryId: category ? names.categoryId(category) : null,
       unitId: unit ? names.unitId(unit) : null,
     });

@@ -8,7 +8,7 @@ import { findLiveCustomer } from '../../../customers/customer-view.ts';
 import { addLoyaltyPoints, loyaltyPointsBalance } from '../../../customers/loyalty/loyalty-points.ts';
 import { resolveMergedCustomer } from '../../../customers/merged-customers.ts';
 import { addCustomerCredit, customerCreditBalance } from '../../../customers/store-credit.ts';
-import { CellProblem } from './cell-parsers.ts';
+import { CellProblem, plainName } from './cell-parsers.ts';
 
 type Customer = Pick<Row<'customers'>, 'id' | 'name' | 'phone'>;
 
@@ -35,7 +35,7 @@ export function openingOwners(
 }
 
 export const isCalled = (customer: Pick<Customer, 'name'>, name: string | null): boolean =>
-  customer.name.toLowerCase() === name?.toLowerCase();
+  plainName(customer.name) === plainName(name ?? '');
 
 /**
  * The records to which earlier files may have given the opening balances of a customer: the customer's own, those of the same

@@ -21,7 +21,7 @@ export function serviceRows(context: RequestContext, names: CatalogueNames): (ro
   const seen = new SeenValues();
   const types = pricedVehicleTypes(workshopSettings(database).mode);
 
-  return ({ row, cells, name: givenName, category, found }) => {
+  return ({ row, cells, name: givenName, nameInFile, category, found }) => {
     const stored = found && findRow(database, 'items', found.id);
     const name = givenName ?? stored?.name ?? '';
     // Rows of one service share its name, and each has a price of its own.
@@ -48,7 +48,7 @@ export function serviceRows(context: RequestContext, names: CatalogueNames): (ro
       const categoryId = category ? names.categoryId(category) : undefined;
       saveServicePackage(context, {
         itemId: found?.id ?? null,
-        newId: found ? undefined : newImportedId(database, 'service', name),
+        newId: found ? undefined : newImportedId(database, 'service', nameInFile),
         // An earlier row may have given it another name.
         name: givenName ?? (found && findItem(database, found.id)?.name) ?? '',
         prices: nextPrices,
