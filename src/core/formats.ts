@@ -32,9 +32,15 @@ function qtyText(qtyMilli: number, wholeText: (units: number) => string): string
 export const formatQtyWithUnit = (qtyMilli: number, unitCode: string | null): string =>
   `${formatQtyMilli(qtyMilli)} ${unitCode ?? ''}`.trim();
 
-/** The amount that a money field shows while someone types: digits only, grouped, at most 12 of them. */
+/**
+ * The amount that a money field shows while someone types: digits only, grouped, at most 12 of them. Cents come with pasted
+ * amounts, as in "Rp 125.000,00", and always behind a comma: "1.25" is what is left of "1.250".
+ */
 export function moneyFieldText(typed: string): string {
-  const digits = typed.replace(/\D/g, '').slice(0, 12);
+  const digits = typed
+    .replace(/,\d{1,2}\D*$/, '')
+    .replace(/\D/g, '')
+    .slice(0, 12);
   return digits === '' ? '' : groupThousands(Number(digits));
 }
 
