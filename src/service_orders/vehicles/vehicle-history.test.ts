@@ -38,7 +38,8 @@ test('a vehicle remembers its visits, who did the work, and what came of them', 
     { status: 'CANCELLED', customerName: 'Pelanggan umum', services: '', mechanics: [], total: 0, paid: 0 },
     { id: first, total: 30_000, paid: 30_000, services: 'Oli, Rem', mechanics: ['Joko'] },
   ]);
-  expect((await history(vehicleId, 1)).visits).toHaveLength(1);
+  // Those that the list no longer shows count, too.
+  expect(await history(vehicleId, 1)).toEqual({ ...totals, visits: visits.slice(0, 1) });
 });
 
 test('a vehicle that was washed here has a card, which a free wash begins anew', async () => {

@@ -1,8 +1,8 @@
 import { hasPermission } from '../../core/access.ts';
+import type { AppDatabase } from '../../core/database/database.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import type { StampProgress } from '../../core/stamp-progress.ts';
-import { sumOf } from '../../core/sum-of.ts';
 import { shownPhone } from '../../customers/customer-view.ts';
 import { staffNames } from '../../staff/staff-names.ts';
 import { totalsOfOrders } from '../bill/estimate-bill.ts';
@@ -15,9 +15,9 @@ import { getVehicle, type Vehicle } from './vehicle-records.ts';
 export interface VehicleHistory {
   vehicle: Pick<Vehicle, 'id' | 'plate' | 'type' | 'brand' | 'model' | 'color' | 'note'>;
   owner: VehicleOwner | null;
-  /** The newest first. */
+  /** The last ones, the newest first. */
   visits: VehicleVisit[];
-  /** Of the visits above: those that weren't cancelled, those that ended, and what they brought in. */
+  /** Of all there ever were: those that weren't cancelled, those that ended, and what they brought in. */
   visitCount: number;
   pickedUpCount: number;
   /** Null for those who see no prices, as are the sums of each visit. */
@@ -44,7 +44,7 @@ export interface VehicleVisit {
   isFreeWash: boolean;
 }
 
-/** Everything that was ever done to a vehicle. */
+/** What was last done to a vehicle, and what all its visits come to. */
 export function vehicleServiceHistory(context: RequestContext, vehicleId: string, limit = 100): VehicleHistory {
   const { database } = context;
   const vehicle = getVehicle(database, vehicleId);
@@ -52,17 +52,29 @@ export function vehicleServiceHistory(context: RequestContext, vehicleId: string
     vehicle.customer_id,
   ]);
   const visits = visitsOf(context, vehicleId, limit);
+  const { totalPaid, ...counts } = visitTotals(database, vehicleId);
   const seesPrices = hasPermission(context, 'sales.checkout');
   return {
     vehicle,
     owner: owner && { ...owner, phone: shownPhone(context, owner.phone) },
     visits: seesPrices ? visits : visits.map((visit) => ({ ...visit, total: null, paid: null })),
-    visitCount: visits.filter(({ status }) => status !== 'CANCELLED').length,
-    pickedUpCount: visits.filter(({ status }) => status === 'PICKED_UP').length,
-    totalPaid: seesPrices ? sumOf(visits.map(({ paid }) => paid)) : null,
+    ...counts,
+    totalPaid: seesPrices ? totalPaid : null,
     washCard: carWashStampProgress(database, vehicleId),
   };
 }
+
+const paidSql = `(SELECT coalesce(sum(grand_total - refunded_total), 0) FROM sales
+  WHERE status = 'COMPLETED' AND id IN (o.sale_id, o.prepaid_sale_id))`;
+const isOfVehicleSql = "json_extract(o.details_json, '$.vehicleId') = ?";
+
+const visitTotals = (database: AppDatabase, vehicleId: string) =>
+  database.selectOne(
+    `SELECT count(*) FILTER (WHERE status <> 'CANCELLED') AS visitCount,
+       count(*) FILTER (WHERE status = 'PICKED_UP') AS pickedUpCount, coalesce(sum(${paidSql}), 0) AS totalPaid
+     FROM service_orders o WHERE ${isOfVehicleSql}`,
+    [vehicleId],
+  ) as { visitCount: number; pickedUpCount: number; totalPaid: number };
 
 type PricedVisit = VehicleVisit & { paid: number };
 type VisitRow = ServiceOrder & { customer_name: string | null; paid: number };
@@ -70,10 +82,9 @@ type VisitRow = ServiceOrder & { customer_name: string | null; paid: number };
 function visitsOf(context: RequestContext, vehicleId: string, limit: number): PricedVisit[] {
   const { database } = context;
   const orders = database.selectAll<VisitRow>(
-    `SELECT o.*, c.name AS customer_name, (SELECT coalesce(sum(grand_total - refunded_total), 0) FROM sales
-       WHERE status = 'COMPLETED' AND id IN (o.sale_id, o.prepaid_sale_id)) AS paid
+    `SELECT o.*, c.name AS customer_name, ${paidSql} AS paid
      FROM service_orders o LEFT JOIN customers c ON c.id = o.customer_id
-     WHERE json_extract(o.details_json, '$.vehicleId') = ? ORDER BY o.received_at DESC, o.id DESC LIMIT ?`,
+     WHERE ${isOfVehicleSql} ORDER BY o.received_at DESC, o.id DESC LIMIT ?`,
     [vehicleId, limit],
   );
   const ids = orders.map(({ id }) => id);

@@ -74,9 +74,9 @@ export function VehicleSummaryCard({ known, action }: VehicleSummaryCardProps) {
 
 function visitsText({ recent: { visits, visitCount }, history: { lastVisit } }: KnownVehicle): string {
   const newest = visits.find(({ status }) => status !== 'CANCELLED');
-  if (!newest) return 'Belum pernah diservis di sini';
-  const { at, services } = lastVisit ?? { at: newest.receivedAt, services: newest.services };
-  return `${visitCount}× datang · terakhir ${formatDayMonthTime(at)}${services && ` (${services})`}`;
+  const last = lastVisit ?? (newest && { at: newest.receivedAt, services: newest.services });
+  if (!last) return 'Belum pernah diservis di sini';
+  return `${visitCount}× datang · terakhir ${formatDayMonthTime(last.at)}${last.services && ` (${last.services})`}`;
 }
 
 /** Before a second order begins: work and payment may belong to this one. */
