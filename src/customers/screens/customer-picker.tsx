@@ -8,12 +8,12 @@ import ListItemButton from '@mui/material/ListItemButton';
 import ListItemIcon from '@mui/material/ListItemIcon';
 import ListItemText from '@mui/material/ListItemText';
 import Stack from '@mui/material/Stack';
-import { CenteredNotice, clampLines, Screen, useClose, useNavigator, useWindowSize } from 'kovani_mobile_ui';
-import { useRef, useState } from 'react';
+import { clampLines, Screen, useClose, useNavigator, useWindowSize } from 'kovani_mobile_ui';
 import { call } from '../../screen_pieces/call.ts';
-import { RowList } from '../../screen_pieces/list-row.tsx';
+import { LongList } from '../../screen_pieces/long-list.tsx';
 import { SearchField } from '../../screen_pieces/search-field.tsx';
 import { useMay } from '../../screen_pieces/session.tsx';
+import { useLongSearch } from '../../screen_pieces/use-long-search.ts';
 import { useRead } from '../../screen_pieces/use-read.ts';
 import type { ListedCustomer } from '../customer-list.ts';
 import type { CustomerView } from '../customer-view.ts';
@@ -56,10 +56,10 @@ function CustomerChoice() {
   const close = useClose<CustomerView>();
   const { showDialog } = useNavigator();
   const { height } = useWindowSize();
-  const [search, setSearch] = useState('');
-  const customers = useRead(call.customers.loadCustomerList, { search, limit: 30 });
+  const list = useLongSearch({ search: '' });
+  const customers = useRead(call.customers.loadCustomerList, list.wanted);
   const mayAddCustomer = useMay('customers.manage');
-  const list = useRef<HTMLDivElement>(null);
+  const { search } = list.wanted;
 
   const addCustomer = async () => {
     const added = await showDialog<CustomerView>(<CustomerQuickForm prefill={search} />);
@@ -75,10 +75,7 @@ function CustomerChoice() {
           // On a phone held sideways the keyboard would leave nothing of the list.
           autoFocus={height >= 500}
           value={search}
-          onChange={(text) => {
-            setSearch(text);
-            list.current?.scrollTo({ top: 0 });
-          }}
+          onChange={(text) => list.change({ search: text })}
         />
       </Box>
       {mayAddCustomer && (
@@ -90,7 +87,6 @@ function CustomerChoice() {
         </ListItemButton>
       )}
       <Box
-        ref={list}
         sx={{
           flexGrow: 1,
           minHeight: 0,
@@ -99,14 +95,14 @@ function CustomerChoice() {
           '@container (max-height: 359px)': { flexShrink: 0, overflowY: 'visible' },
         }}
       >
-        <RowList>
-          {customers?.map((customer) => (
-            <CustomerTile key={customer.id} customer={customer} onClick={() => close(customer)} />
-          ))}
-        </RowList>
-        {customers?.length === 0 && (
-          <CenteredNotice>{search.trim() ? 'Pelanggan tidak ditemukan.' : 'Belum ada pelanggan.'}</CenteredNotice>
-        )}
+        <LongList
+          rows={customers}
+          idOf={({ id }) => id}
+          search={list}
+          empty={search.trim() ? 'Pelanggan tidak ditemukan.' : 'Belum ada pelanggan.'}
+        >
+          {(customer) => <CustomerTile customer={customer} onClick={() => close(customer)} />}
+        </LongList>
       </Box>
     </Stack>
   );
