@@ -45,7 +45,7 @@ export function SetupMapStep({ form }: MapStepProps) {
             value: 'later',
             id: 'map-later',
             label: 'Nanti saja',
-            hint: 'Bisa dinyalakan kapan saja di Pengaturan → Profil toko',
+            hint: 'Bisa dinyalakan kapan saja di Pengaturan → Profil usaha & struk',
           },
         ]}
         value={showsOnMap ? 'yes' : 'later'}
