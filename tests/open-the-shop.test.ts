@@ -81,6 +81,20 @@ test.each(['index', 'app', 'start-worker', 'worker', 'sqlite3'])(
   },
 );
 
+test.each(['start-worker', 'worker'])('a start that loses its %s file last says what to do', async (lost) => {
+  await phone.disconnect();
+  let lose: () => void = () => undefined;
+  const isLost = new Promise<void>((resolve) => {
+    lose = resolve;
+  });
+  const server = new Hono().get(`/assets/:file{${lost}-.+}`, (context) => isLost.then(() => context.notFound()));
+  await phone.connect(server.route('/', createServer('dist/app')));
+  const page = await phone.open();
+  await page.locator('#app > *').first().waitFor({ state: 'attached' });
+  lose();
+  await page.getByText('Sebagian aplikasi belum termuat').waitFor();
+});
+
 test("the page runs no code but the app's own", async () => {
   const page = await phone.open();
   const foreignCode = 'document.body.dataset.foreign = "ran"';

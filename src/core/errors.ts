@@ -19,6 +19,14 @@ export const validationError = (message: string, field?: string): AppError =>
   new AppError('VALIDATION', message, undefined, field);
 export const notFoundError = (what: string): AppError => new AppError('NOT_FOUND', `${what} tidak ditemukan`);
 
+/** A file of the app didn't come. */
+export const incompleteApp = (details: string): AppError =>
+  new AppError(
+    'APP_INCOMPLETE',
+    'Sebagian aplikasi belum termuat. Periksa koneksi internet dan sisa penyimpanan HP, lalu coba lagi. Data toko tidak hilang.',
+    details,
+  );
+
 /** Whether something was refused for one of these reasons. */
 export const hasCode = (error: unknown, ...codes: readonly string[]): boolean =>
   error instanceof AppError && codes.includes(error.code);

@@ -1,10 +1,9 @@
 import type { Sqlite3Static } from '@sqlite.org/sqlite-wasm';
 import type { BackupCopy, BackupOrder } from '../../core/backup-copy.ts';
-import { AppError } from '../../core/errors.ts';
+import { AppError, incompleteApp } from '../../core/errors.ts';
 import type { Progress } from '../../core/long-work.ts';
 import { type CarriedError, restoreError } from '../../core/worker-protocol.ts';
 import { type BackupPlace, enterBackupPlace, removeBackupPlace } from './backup-place.ts';
-import { incompleteApp } from './load-sqlite.ts';
 
 /** What the backup worker is asked time and again until it is done; null gives the backup up. */
 export type BackupQuestion = BackupOrder | null;

@@ -1,5 +1,5 @@
 import sqlite3InitModule, { type Sqlite3Static } from '@sqlite.org/sqlite-wasm';
-import { AppError, errorText } from '../../core/errors.ts';
+import { errorText, incompleteApp } from '../../core/errors.ts';
 import { sqliteProgram } from './sqlite-program.ts';
 
 /** Its types don't tell of this option. Without it, SQLite would fetch its program only now. */
@@ -16,10 +16,3 @@ export async function loadSqlite(): Promise<Sqlite3Static> {
     throw incompleteApp(errorText(error));
   }
 }
-
-export const incompleteApp = (details: string): AppError =>
-  new AppError(
-    'APP_INCOMPLETE',
-    'Sebagian aplikasi belum termuat. Periksa koneksi internet dan sisa penyimpanan HP, lalu coba lagi. Data toko tidak hilang.',
-    details,
-  );

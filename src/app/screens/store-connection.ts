@@ -1,5 +1,6 @@
 import * as Comlink from 'comlink';
 import { useSyncExternalStore } from 'react';
+import { incompleteApp } from '../../core/errors.ts';
 import { resultOf, type StoreEvent, type StoreWorker } from '../../core/worker-protocol.ts';
 import type { LastBackup } from '../../data_io/backup/rescue-store.ts';
 import type { BackupSource } from '../../data_io/backup/restore-backup.ts';
@@ -7,6 +8,9 @@ import { connectStore, hearProgress } from '../../screen_pieces/call.ts';
 import { readAgain } from '../../screen_pieces/use-read.ts';
 
 type ConnectionState = { state: 'opening' | 'elsewhere' | 'open' } | { state: 'failed'; error: unknown };
+
+/** What Chrome, Firefox and Safari say when a file doesn't come that a worker imports. Of its first one they say nothing. */
+const missingModule = /dynamically imported module|importing a module script/i;
 
 /** The way from the screens to the data worker, from the first moment on. */
 export class StoreConnection {
@@ -29,7 +33,9 @@ export class StoreConnection {
     document.addEventListener('visibilitychange', () => store.setInView(!document.hidden));
     worker.addEventListener('error', ({ error, message }) => {
       // Later on, one failed job must not take the screen away from a cashier.
-      if (this.current.state !== 'open') this.change({ state: 'failed', error: error ?? message });
+      if (this.current.state === 'open') return;
+      const isFileMissing = !message || missingModule.test(message);
+      this.change({ state: 'failed', error: isFileMissing ? incompleteApp(message) : (error ?? message) });
     });
     store
       .open(listener)
