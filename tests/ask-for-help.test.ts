@@ -34,15 +34,21 @@ async function describeProblem(): Promise<void> {
   await page.getByTestId('support-whatsapp').fill('081234567890');
 }
 
+async function choosePicture(file: string): Promise<void> {
+  const chooser = page.waitForEvent('filechooser');
+  await page.getByTestId('support-gallery').click();
+  await (await chooser).setFiles(file);
+}
+
 test('a problem is reported without a connection, and the answer read in the app', async () => {
   await phone.disconnect();
   await page.getByTestId('support-help-report').click();
   await page.getByTestId('support-send').click();
   await page.getByText('Pilih jenis kendala dulu.').waitFor();
   await describeProblem();
-  const chooser = page.waitForEvent('filechooser');
-  await page.getByTestId('support-gallery').click();
-  await (await chooser).setFiles('public/icon-192.png');
+  await choosePicture('README.md');
+  await page.getByText('Foto ini tidak bisa dibaca').waitFor();
+  await choosePicture('public/icon-192.png');
   await page.getByRole('button', { name: 'Hapus gambar' }).waitFor();
   await page.getByTestId('support-send').click();
   await page.getByText('Tersimpan, akan terkirim otomatis saat internet tersambung.').waitFor();

@@ -17,12 +17,17 @@ export function usePhotoSource(
     try {
       return await takePhoto({ source, longestSide: 1600, quality: isCamera ? 0.7 : 0.8, ...size });
     } catch (error) {
-      const what = isCamera ? 'Kamera' : 'Galeri';
-      showError(new AppError('CAMERA', `${what} tidak bisa dibuka: ${errorText(error)}`));
+      showError(photoError(error as Error, isCamera ? 'Kamera' : 'Galeri'));
       return null;
     }
   };
 }
+
+/** Browsers call it an invalid state when a file is no picture, or one of a kind that they don't know. */
+const photoError = (error: Error, opened: string): AppError =>
+  error.name === 'InvalidStateError'
+    ? new AppError('PHOTO', 'Foto ini tidak bisa dibaca. Pilih foto lain, JPG atau PNG.')
+    : new AppError('CAMERA', `${opened} tidak bisa dibuka: ${errorText(error)}`);
 
 /** The same from wherever the user likes. */
 export function usePhotoPicker(): () => Promise<PickedPhoto | null> {
