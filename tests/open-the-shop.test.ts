@@ -95,6 +95,20 @@ test.each(['start-worker', 'worker'])('a start that loses its %s file last says 
   await page.getByText('Sebagian aplikasi belum termuat').waitFor();
 });
 
+test.each(['FileSystemFileHandle.prototype.createSyncAccessHandle', 'StorageManager.prototype.getDirectory'])(
+  'a browser that is too old to have %s is to be updated',
+  async (missing) => {
+    await phone.disconnect();
+    const app = createServer('dist/app');
+    const server = new Hono().get('/assets/:file{start-worker-.+}', async ({ req, body }) => {
+      const script = await app.request(req.path);
+      return body(`delete ${missing}; ${await script.text()}`, 200, { 'Content-Type': 'text/javascript' });
+    });
+    await phone.connect(server.route('/', app));
+    await (await phone.open()).getByText('Perbarui Chrome lewat Play Store').waitFor();
+  },
+);
+
 test("the page runs no code but the app's own", async () => {
   const page = await phone.open();
   const foreignCode = 'document.body.dataset.foreign = "ran"';

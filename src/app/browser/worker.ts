@@ -1,7 +1,7 @@
 import * as Comlink from 'comlink';
 import type { AppDatabase } from '../../core/database/database.ts';
 import { openDatabase } from '../../core/database/open.ts';
-import { hasCode } from '../../core/errors.ts';
+import { AppError, errorText, hasCode } from '../../core/errors.ts';
 import { appIdentity } from '../../core/identity.ts';
 import { finishWork, type LongWorkWatcher } from '../../core/long-work.ts';
 import { schemaContract } from '../../core/schema/contract.ts';
@@ -44,7 +44,7 @@ const never = new Promise<never>(() => undefined);
 const cancelled = new Set<number>();
 
 // Opening begins at once, while the screen thread still loads its part.
-const files = openFiles();
+const files = openFiles().catch(explainOldBrowser);
 const opening = open();
 
 /** All that the app keeps on this device. */
@@ -60,6 +60,19 @@ async function openFiles() {
   const storeFile = await openStoreFile(sqlite);
   const backupCopy = openBackupCopy(sqlite);
   return { photoFiles, storePictures, supportPhotos, backupFiles, storeFile, backupCopy, startAgain };
+}
+
+/**
+ * A browser that is too old lacks a function for the files, or SQLite finds it wanting. At an unsafe address and in a private
+ * window they fail in other words: no update would help there.
+ */
+function explainOldBrowser(error: unknown): never {
+  if (!/is not a function|OPFS API/.test(errorText(error))) throw error;
+  throw new AppError(
+    'BROWSER_TOO_OLD',
+    'Browser di HP ini sudah terlalu lama. Perbarui Chrome lewat Play Store; di iPhone, perbarui iOS.',
+    errorText(error),
+  );
 }
 
 /** The window that had the store may have updated the app: then this one is of a version that no longer fits. */
