@@ -5,6 +5,7 @@ import { brotliCompress } from 'node:zlib';
 import react from '@vitejs/plugin-react';
 import { defineConfig, type Plugin } from 'vite';
 import { keptOnPhone } from './build/kept-on-phone.ts';
+import { licenses } from './build/licenses.ts';
 import { published } from './build/publish.ts';
 import { colorSchemes } from './packages/kovani_mobile_ui/color-schemes.ts';
 import { writeRegionFiles } from './server/regions/write-region-files.ts';
@@ -44,7 +45,7 @@ export default defineConfig(({ mode }) => {
   const isTrial = mode === 'beta';
   const builtApp = isTrial ? 'dist/beta' : 'dist/app';
   return {
-    plugins: [regions, react(), keptOnPhone(builtApp), published(builtApp, isTrial), compressed(builtApp)],
+    plugins: [regions, react(), licenses, keptOnPhone(builtApp), published(builtApp, isTrial), compressed(builtApp)],
     define: { colorSchemes: JSON.stringify(colorSchemes(appIdentity.seedColor)) },
     optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
     worker: { format: 'es', rolldownOptions: { output } },

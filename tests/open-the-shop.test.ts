@@ -125,6 +125,12 @@ test("the page runs no code but the app's own", async () => {
   expect(await page.locator('body').getAttribute('data-foreign')).toBeNull();
 });
 
+test('the app carries the notices of its libraries, also of its workers, and no first visit loads them', async () => {
+  const read = async (path: string) => (await fetch(`${phone.address}${path}`)).text();
+  expect(await read('later/licenses.txt')).toMatch(/## @sqlite\.org.+Copyright.+## comlink.+## react-dom/s);
+  expect(await read('build.json')).not.toContain('later/');
+});
+
 test('a dead battery loses nothing that was saved', async () => {
   let page = await phone.open();
   await fillSetupWizard(page);
