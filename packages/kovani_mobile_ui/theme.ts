@@ -19,8 +19,9 @@ const groundRadius = 16;
 
 /**
  * Light and dark as the device asks. Whatever can be read or filled in has a lighter ground than the screen, without shadow
- * or frame: cards, fields and lists, whose rows share one; controls are large enough for a thumb. The colour of the brand is for the one thing to
- * do on a screen: buttons beside it are quiet, and so is what is chosen.
+ * or frame: cards, fields and lists, whose rows share one; controls are large enough for a thumb. The colour of the brand is
+ * for the one thing to do on a screen: buttons beside it are quiet. What is chosen, and where the keyboard is, has a quiet
+ * frame, as grounds differ too little to be told apart in sunlight.
  */
 export function buildTheme(palettes: { light: ColorScheme; dark: ColorScheme }): Theme {
   const quietButton = {
@@ -39,6 +40,8 @@ export function buildTheme(palettes: { light: ColorScheme; dark: ColorScheme }):
     color: 'var(--mui-palette-secondary-onContainer)',
     backgroundColor: 'var(--mui-palette-secondary-container)',
   };
+  /** It takes no room, so nothing moves when something is chosen. */
+  const chosenInFrame = { ...chosen, boxShadow: 'inset 0 0 0 2px var(--mui-palette-secondary-main)' };
   return createTheme({
     cssVariables: true,
     colorSchemes: { light: { palette: withActions(palettes.light) }, dark: { palette: withActions(palettes.dark) } },
@@ -58,6 +61,8 @@ export function buildTheme(palettes: { light: ColorScheme; dark: ColorScheme }):
           // Unlike a media query, a container knows how large the letters are. It looks again only when its room changes,
           // so a padding that nobody sees grows with them.
           '#app, .MuiDialog-root': { container: 'window / inline-size', paddingRight: '0.004rem' },
+          // Said once for the page, and not for each button: long lists have hundreds of them.
+          '.MuiButtonBase-root.Mui-focusVisible': { outline: '2px solid', outlineOffset: -2 },
         },
       },
       // The browser has letters of its own for buttons.
@@ -88,7 +93,7 @@ export function buildTheme(palettes: { light: ColorScheme; dark: ColorScheme }):
       // Large letters need the room more than what stands beside them.
       MuiSvgIcon: { styleOverrides: { fontSizeMedium: { fontSize: 'min(1.5rem, 32px)' } } },
       MuiIconButton: { defaultProps: { size: 'large' } },
-      MuiFab: { styleOverrides: { extended: { height: 'auto', paddingBlock: 8, lineHeight: 1.3 } } },
+      MuiFab: { styleOverrides: { extended: { height: 'auto', minHeight: 48, paddingBlock: 8, lineHeight: 1.3 } } },
       MuiTextField: { defaultProps: { fullWidth: true, color: 'secondary' } },
       // In its frame a label has one line. Above it, it takes as many as it needs.
       MuiInputLabel: {
@@ -103,6 +108,10 @@ export function buildTheme(palettes: { light: ColorScheme; dark: ColorScheme }):
         },
       },
       MuiInputBase: { styleOverrides: { input: { '&::placeholder': { fontSize: 'min(1em, 20px)' } } } },
+      // Says why a field is locked.
+      MuiFormHelperText: {
+        styleOverrides: { root: { '&.Mui-disabled': { color: 'var(--mui-palette-text-secondary)' } } },
+      },
       MuiSwitch: { defaultProps: { color: 'secondary' } },
       MuiCheckbox: { defaultProps: { color: 'secondary' } },
       MuiRadio: { defaultProps: { color: 'secondary' } },
@@ -120,7 +129,16 @@ export function buildTheme(palettes: { light: ColorScheme; dark: ColorScheme }):
       MuiChip: {
         styleOverrides: {
           root: { minHeight: 40, height: 'auto' },
-          filled: { variants: [{ props: { color: 'secondary' }, style: { ...chosen, '&&:hover': chosen } }] },
+          // As wide as once it is chosen.
+          outlined: { '& .MuiChip-icon': { marginRight: -5 } },
+          filled: {
+            variants: [
+              {
+                props: { color: 'secondary' },
+                style: { ...chosenInFrame, '&&:hover, &&.Mui-focusVisible': chosenInFrame },
+              },
+            ],
+          },
         },
       },
       MuiListItemIcon: { styleOverrides: { root: { minWidth: 'min(2.25rem, 44px)' } } },
@@ -131,7 +149,7 @@ export function buildTheme(palettes: { light: ColorScheme; dark: ColorScheme }):
         styleOverrides: { root: { borderRadius: groundRadius, '&::before': { display: 'none' } } },
       },
       MuiListItemButton: { styleOverrides: { root: { minHeight: 56, '&&.Mui-selected': chosen } } },
-      MuiToggleButton: { styleOverrides: { root: { '&&.Mui-selected': chosen } } },
+      MuiToggleButton: { styleOverrides: { root: { '&&.Mui-selected': chosenInFrame } } },
       MuiToggleButtonGroup: {
         styleOverrides: {
           root: {
