@@ -144,6 +144,14 @@ test('a draft is given up, goods on their way come back', async () => {
   await expect(inventory.cancelStockTransfer(sent)).rejects.toThrow('Hanya transfer draf atau yang sedang dikirim');
 });
 
+test('goods on their way can be taken in, however many transfers came after them', async () => {
+  const { inventory } = store.call;
+  const id = await send([oil, 4000]);
+  for (let later = 0; later < 200; later++) await inventory.cancelStockTransfer((await create([[plugs, 1000]])).id);
+  manageOutlet(store.database, branch);
+  expect((await inventory.listStockTransfers())[0]).toMatchObject({ id });
+});
+
 test('goods on their way to what has become a warehouse can be taken back', async () => {
   const { inventory, catalog } = store.call;
   const id = await send([oil, 4000]);

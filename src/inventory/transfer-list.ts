@@ -14,7 +14,7 @@ interface TransferListRow {
   itemCount: number;
 }
 
-/** The newest transfers into and out of this outlet. */
+/** The transfers into and out of this outlet that are still open, however old, and the newest of the others. */
 export function listStockTransfers({ database }: RequestContext): TransferListRow[] {
   const here = currentLocationId(database);
   return database.selectAll(
@@ -23,7 +23,8 @@ export function listStockTransfers({ database }: RequestContext): TransferListRo
      FROM stock_transfers t
        LEFT JOIN locations f ON f.id = t.from_location_id
        LEFT JOIN locations d ON d.id = t.to_location_id
-     WHERE t.from_location_id = ? OR t.to_location_id = ? ORDER BY t.created_at DESC LIMIT 200`,
+     WHERE t.from_location_id = ? OR t.to_location_id = ?
+     ORDER BY t.status IN ('DRAFT', 'SENT') DESC, t.created_at DESC LIMIT 200`,
     [here, here],
   );
 }
