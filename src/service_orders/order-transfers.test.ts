@@ -206,6 +206,31 @@ test('who hands a vehicle over before hearing that it was moved has sold what wa
   }
 });
 
+test('what is fitted has left the shelf it came from, though another outlet had taken in a vehicle that was never sent', async () => {
+  const devices = new SyncedDevices();
+  const counter = await devices.begin();
+  const id = String(
+    await devices.on(counter, (shop) =>
+      readyOrder(shop, addGoods(shop, { sellPrice: 20_000, initialStockMilli: 10_000 })),
+    ),
+  );
+  const to = addOutlet(counter.store, 'Bekasi');
+  const outlets = JSON.stringify([currentLocationId(counter.store.database)]);
+  workAs(counter.store, addStaff(counter.store, 'Budi', 'CASHIER', { location_ids_json: outlets }));
+  await devices.on(counter, ({ call }) => call.serviceOrders.sendOrderTransfer(id, to, 'Alatnya di sana'));
+  await devices.sync(counter);
+  const office = await devices.join();
+  const transfer = String(pendingOrderTransfer(office.store.database, id)?.id);
+  counter.isOnline = false;
+  await devices.on(office, ({ call }) => call.serviceOrders.acceptOrderTransfer(transfer));
+  await devices.on(counter, async ({ call }) => {
+    await call.serviceOrders.cancelOrderTransfer(transfer);
+    await call.serviceOrders.pickUpOrder(id, pickup(40_000));
+  });
+  await devices.meet();
+  expect(stockOf(office.store)).toMatchObject([{ milli: 0 }, { milli: 8000 }]);
+});
+
 test('what is fitted goes where the vehicle is, though two owners have sent that to different outlets', async () => {
   const devices = new SyncedDevices();
   const office = await devices.begin();

@@ -115,6 +115,8 @@ export const serviceOrderTables = defineTables({
   service_order_transfers: {
     builds: ['laundry', 'carwash', 'workshop', 'mitra'],
     syncKey: ['id'],
+    // Who has taken a vehicle in had it, also where the sender cancels that without having heard of it.
+    merge: { sticky: ['received_at'] },
     columns: {
       id: 'TEXT PRIMARY KEY NOT NULL',
       order_id: 'TEXT NOT NULL REFERENCES service_orders(id)',
