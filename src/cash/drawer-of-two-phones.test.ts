@@ -1,8 +1,11 @@
 import { beforeEach, expect, test } from 'vitest';
 import { type Device, SyncedDevices } from '../testing/synced-devices.ts';
+import { commissionRule, sellWorkOf } from '../testing/test-commissions.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addReceivable } from '../testing/test-debts.ts';
+import { addService } from '../testing/test-products.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
+import type { TestStore } from '../testing/test-store.ts';
 import { takePayment } from '../testing/test-takings.ts';
 import { accountBalance, accountForPaymentMethod } from './cash-accounts.ts';
 
@@ -75,10 +78,25 @@ test('who has no drawer takes cash out of the shift that was opened a moment ago
   expect(await devices.on(budi, ({ call }) => call.cash.closeOwnShift(200_000, ''))).toMatchObject({ cash_diff: 0 });
 });
 
-test('cash leaves the drawer that was shown, though another is heard to hold more by then', async () => {
+test.each<[string, (store: TestStore, mechanic: string) => unknown]>([
+  ['a deposit', ({ call }) => call.finance.depositToCompanyCash(10_000, '')],
+  [
+    'a commission',
+    ({ call, database }, staffUserId) => {
+      const period = { periodFrom: '2026-03-01T00:00:00.000Z', periodTo: '2026-03-15T00:00:00.000Z' };
+      const accountId = accountForPaymentMethod(database, 'CASH');
+      return call.commissions.payCommission({ staffUserId, ...period, accountId, amount: 10_000, note: '' });
+    },
+  ],
+])('%s leaves the drawer that was shown, though another is heard to hold more by then', async (_, takeOut) => {
   const [sari, tini] = [addStaff(ani.store, 'Sari', 'CASHIER'), addStaff(ani.store, 'Tini', 'CASHIER')];
+  const joko = addStaff(ani.store, 'Joko', 'PETUGAS');
   const tablet = await devices.join();
-  await devices.on(ani, ({ call }) => call.cash.changeCashMode('SHIFT'));
+  await devices.on(ani, async (store) => {
+    await store.call.commissions.saveCommissionRule(null, commissionRule());
+    await sellWorkOf(store, joko, addService(store, 'Tune up', 100_000));
+    await store.call.cash.changeCashMode('SHIFT');
+  });
   await devices.meet();
   workAs(budi.store, sari);
   workAs(tablet.store, tini);
@@ -87,7 +105,7 @@ test('cash leaves the drawer that was shown, though another is heard to hold mor
   await devices.meet();
   await devices.on(tablet, (store) => takePayment(store, { CASH: 50_000 }));
   await devices.sync(tablet);
-  await devices.on(ani, ({ call }) => call.finance.depositToCompanyCash(10_000, ''));
+  await devices.on(ani, (store) => takeOut(store, joko));
   await devices.meet();
   expect(await devices.on(budi, ({ call }) => call.cash.closeOwnShift(500_000, ''))).toMatchObject({ cash_diff: 0 });
 });

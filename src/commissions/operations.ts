@@ -17,7 +17,7 @@ export const operations = {
     loadCommissionRules,
     loadCommissionSlip,
     loadStaffCommission,
-    payCommission,
+    payCommission: afterHearingShifts(payCommission),
     saveCommissionRule,
     voidCommissionPayout: afterHearingShifts(voidCommissionPayout),
   }),
