@@ -205,6 +205,24 @@ test('what was counted without an expense that a clock ahead had noted still get
   for (const device of devices.all) expect([inDrawers(device), inAccount(device)]).toEqual([[1_000_000], 1_000_000]);
 });
 
+test('an expense that two phones take back, before and after a shift was opened, is back in one drawer on both', async () => {
+  await beginShifts();
+  const open = () => devices.on(counter, ({ call }) => call.cash.openShift(1_000_000));
+  await open();
+  const expense = await devices.on(counter, (store) => payExpense(store, { amount }));
+  await closeShift(950_000);
+  await devices.meet();
+  owner.isOnline = false;
+  const takeBack = ({ call }: TestStore) => call.finance.voidExpense(String(expense?.id), 'Salah input');
+  await devices.on(owner, takeBack);
+  await open();
+  await devices.on(counter, takeBack);
+  await devices.sync(counter);
+  await devices.meet();
+  // The account keeps what has arrived last: by that, the money was there when the drawer was opened.
+  expect(devices.all.map(inDrawers)).toEqual([[1_000_000], [1_000_000]]);
+});
+
 test('the money of a return is in the drawer again once its sale turns out to have been voided', async () => {
   const oil = addGoods(owner.store, { sellPrice: amount });
   await beginShifts();

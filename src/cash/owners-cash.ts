@@ -127,9 +127,16 @@ export const ownersCash: StoredSum = {
        GROUP BY location_id`,
       [idsIn('shifts'), idsIn('cash_movements')],
     );
+    // The movement of a void doesn't name its entry, but has the same amount.
+    const voided = database.selectAll<{ id: string }>(
+      `SELECT id FROM account_transactions WHERE ref_type = 'expense_void' AND drawer_json IS NOT NULL
+         AND amount IN (SELECT amount FROM cash_movements WHERE id IN (SELECT value FROM json_each(?)))`,
+      [idsIn('cash_movements')],
+    );
     return [
       ...(rows.get('account_transactions') ?? []),
       ...(rows.get('cash_movements') ?? []),
+      ...voided.map(({ id }) => id),
       ...opened.flatMap(({ locationId, since }) => notedSince(database, locationId, since).map(({ id }) => id)),
     ];
   },
@@ -157,8 +164,9 @@ export function dateBeforeCount(database: AppDatabase, locationId: string, shift
 export const findAfterOpening = (database: AppDatabase, shiftId: string): void =>
   bookOnShifts(database, ownersCash.find(database, new Map([['shifts', [shiftId]]]), 'after'));
 
+/** Version 0.3.1 has done this under another name, and lost sight of what two phones had both taken back. */
 export const ownersCashUpgrade = sumUpgrade(
-  'upgrade_owners_cash',
+  'upgrade_owners_cash_and_voids',
   ownersCash,
   'SELECT id FROM account_transactions WHERE drawer_json IS NOT NULL',
 );
