@@ -223,6 +223,29 @@ test('an expense that two phones take back, before and after a shift was opened,
   expect(devices.all.map(inDrawers)).toEqual([[1_000_000], [1_000_000]]);
 });
 
+test('what an owner has paid while no drawer was open comes back to none', async () => {
+  await beginShifts();
+  const expense = await devices.on(owner, (store) => payExpense(store, { amount }));
+  await devices.sync(owner);
+  await openShift(sari, 950_000);
+  await devices.on(owner, ({ call }) => call.finance.voidExpense(String(expense?.id), 'Salah input'));
+  await devices.meet();
+  expect(devices.all.map(inDrawers)).toEqual([[950_000], [950_000]]);
+});
+
+test('an owner’s cash is in the same drawer on all phones, though another was opened by a clock that is behind', async () => {
+  const tablet = await devices.join(-30 * 60_000);
+  await beginShifts();
+  owner.isOnline = false;
+  await openShift(sari, 500_000);
+  await devices.on(owner, ({ call }) => call.finance.depositToCompanyCash(amount, ''));
+  await devices.meet();
+  await openShift(budi, 500_000, tablet);
+  await devices.meet();
+  const [cash, ...others] = devices.all.map(inDrawers);
+  expect(others).toEqual([cash, cash]);
+});
+
 test('the money of a return is in the drawer again once its sale turns out to have been voided', async () => {
   const oil = addGoods(owner.store, { sellPrice: amount });
   await beginShifts();
