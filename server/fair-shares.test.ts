@@ -1,7 +1,12 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { Hono } from 'hono';
 import { expect, test } from 'vitest';
+import { createApi } from './api.ts';
 import { FairShares } from './fair-shares.ts';
+import { createOrderPages } from './order-page/routes.ts';
+import { readSettings } from './settings.ts';
+import { database } from './testing/test-database.ts';
+import { openStore, startServer } from './testing/test-server.ts';
 
 test('who has kept the server busy lets others go first, but needn’t wait when there is nobody else', async () => {
   const shares = new FairShares();
@@ -93,3 +98,15 @@ test('the phones of shops leave the server some memory, and a sale gets in, howe
   expect(await hold(Array.from({ length: 40 }, (_, shop) => `/shop ${shop}/phone ${shop}`))).toBeLessThan(600);
   expect(await send('/another/phone', 'a sale')).toBe('taken');
 });
+
+test.each(['/c/*', '/api/geo/%2A', '/api/v1/workshop/photos/:id'])(
+  'who asks for %s, to the letter, has one place in line and doesn’t wait for itself',
+  async (path) => {
+    const { token } = await openStore(startServer());
+    const server = { database, settings: readSettings({}) };
+    const routes = new Hono().route('/', createApi(server)).route('/', createOrderPages(server));
+    const connection = { incoming: { socket: { remoteAddress: '203.0.113.1' } } };
+    const answer = routes.request(path, { headers: { authorization: `Bearer ${token}` } }, connection);
+    expect(await Promise.race([answer, pause(10_000)])).toBeInstanceOf(Response);
+  },
+);

@@ -47,9 +47,14 @@ export class FairShares {
   private answering = 0;
   /** When a guest last came after another one. */
   private sharedAt = Number.NEGATIVE_INFINITY;
+  /** Calls that have their place. The router comes twice with one whose address holds a "*" or ":id" to the letter. */
+  private readonly placed = new WeakSet<Context>();
 
   /** The answer learns how many bytes the request has brought. */
   async take(context: Context, device: Device | null, answer: (bytes: number) => Promise<void>): Promise<void> {
+    // It would wait for itself, and everybody behind it.
+    if (this.placed.has(context)) return answer(0);
+    this.placed.add(context);
     const network = callerNetwork(context);
     const shop = isProven(device) ? device : null;
     const guest = shop
