@@ -1,6 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { Hono } from 'hono';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { nowIso } from '../src/core/time.ts';
 import { createApi } from './api.ts';
 import { FairShares } from './fair-shares.ts';
 import { createOrderPages } from './order-page/routes.ts';
@@ -97,6 +98,28 @@ test('the phones of shops leave the server some memory, and a sale gets in, howe
   expect(await send('/one/another', 'a sale')).toBe('taken');
   expect(await hold(Array.from({ length: 40 }, (_, shop) => `/shop ${shop}/phone ${shop}`))).toBeLessThan(600);
   expect(await send('/another/phone', 'a sale')).toBe('taken');
+});
+
+test('large requests of shops come one after the other, and wait for none of a stranger', async () => {
+  const shares = new FairShares();
+  const order: string[] = [];
+  const server = new Hono().post('/:name', async (context) => {
+    const name = context.req.param('name');
+    const device = { storeId: name, id: name, code: 'H1', storeSince: name === 'stranger' ? nowIso() : '2026-01-01' };
+    await shares.take(context, device, async () => {
+      order.push(`${name} begins`);
+      await (name === 'stranger' ? new Promise(() => undefined) : pause(50));
+      order.push(`${name} ends`);
+    });
+    return context.body(null);
+  });
+  const connection = { incoming: { socket: { remoteAddress: '203.0.113.1' } } };
+  const send = async (name: string) =>
+    server.request(`/${name}`, { method: 'POST', body: new Uint8Array(2_500_000) }, connection);
+  void send('stranger');
+  await vi.waitFor(() => expect(order).toEqual(['stranger begins']));
+  await Promise.all([send('shop'), send('another')]);
+  expect(order.slice(1)).toEqual(['shop begins', 'shop ends', 'another begins', 'another ends']);
 });
 
 test.each(['/c/*', '/api/geo/%2A', '/api/v1/workshop/photos/:id'])(
