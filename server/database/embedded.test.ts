@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { PGlite } from '@electric-sql/pglite';
 import { expect, test, vi } from 'vitest';
-import { embeddedDatabase } from './embedded.ts';
+import { embeddedDatabase, openEmbedded } from './embedded.ts';
 import { openDatabase } from './open.ts';
 
 /** A server that is killed right after a write. */
@@ -35,6 +35,22 @@ test('what was written outlives a server and a power cut, and two servers never 
   syncBuiltinESMExports();
 
   await expect(openDatabase(undefined, folder)).rejects.toThrow('Another server is using the folder');
+  rmSync(folder, { recursive: true });
+});
+
+test('while the server runs its log of writes is cleared, and new rows are only analysed', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval'] });
+  const folder = mkdtempSync(join(tmpdir(), 'kovani-data-'));
+  const { query } = await openEmbedded(folder);
+  await query('CREATE TABLE sales AS SELECT generate_series(1, 20000)');
+  // Each time a file of 16 MB is begun.
+  for (let file = 0; file < 14; file++) {
+    await query("SELECT pg_logical_emit_message(false, 'a', 'sale'), pg_switch_wal()");
+  }
+  vi.advanceTimersByTime(60_000);
+  const state = `SELECT pg_current_wal_lsn() - redo_lsn < 16000000 AS "isCleared", analyze_count AS analysed, vacuum_count AS vacuumed
+    FROM pg_control_checkpoint(), pg_stat_user_tables`;
+  await vi.waitFor(async () => expect(await query(state)).toEqual([{ isCleared: true, analysed: 1, vacuumed: 0 }]));
   rmSync(folder, { recursive: true });
 });
 

@@ -1,4 +1,5 @@
 import { closeSync, fsyncSync, mkdirSync, openSync } from 'node:fs';
+import { statfs } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setImmediate as breathe } from 'node:timers/promises';
 import { PGlite, types } from '@electric-sql/pglite';
@@ -12,19 +13,32 @@ export async function openEmbedded(folder: string): Promise<Database> {
   await reserveFolder(folder);
   const fs = () => new DurableFolder(join(folder, 'postgres'));
   const database = embeddedDatabase(() => PGlite.create({ fs: fs(), startParams, ...plainBytes }));
-  await database.query('VACUUM (ANALYZE)');
+  const [all] = await database.query<{ bytes: number }>(
+    `SELECT sum(${bytesToClear})::bigint AS bytes FROM pg_class WHERE relkind IN ('r', 't')`,
+  );
+  if (Number(all?.bytes) < (await freeBytes(folder))) await database.query('VACUUM (ANALYZE)');
   setInterval(
-    () => void tidyUp(database).catch(() => console.error('the database could not be tidied up')),
+    () => void tidyUp(database, folder).catch(() => console.error('the database could not be tidied up')),
     60_000,
   ).unref();
   return database;
 }
+
+async function freeBytes(folder: string): Promise<number> {
+  const { bavail, bsize } = await statfs(folder);
+  return bavail * bsize;
+}
+
+/** The next start goes through the log of writes again, and the disk has to hold it. */
+const logMegabytes = 200;
 
 const startParams = [
   // "-F" leaves it to the system when something reaches the disk: a power cut would take the sales of the last half
   // minute, and phones don't send them again.
   ...PGlite.defaultStartParams.filter((param) => param !== '-F'),
   ...['-c', 'wal_sync_method=fsync'],
+  // So many of the log's files stay for what comes next, also when the disk is full.
+  ...['-c', `max_wal_size=${logMegabytes}MB`],
   // Until it knows a table's size it would gather a whole log to give one page of it.
   ...['-c', 'enable_bitmapscan=off'],
 ];
@@ -35,13 +49,32 @@ export const plainBytes = {
   parsers: { [types.BYTEA]: (text: string) => new Uint8Array(Buffer.from(text.slice(2), 'hex')) },
 };
 
-/** Frees the room of rows that were replaced, and looks at what is new. Other Postgres have a process of their own for it. */
-async function tidyUp({ query }: Database): Promise<void> {
-  const untidy = await query<{ name: string }>(
-    `SELECT relid::regclass::text AS name FROM pg_stat_all_tables WHERE n_dead_tup > 10000 + 0.2 * n_live_tup
-       OR (n_mod_since_analyze > 10000 + 0.1 * n_live_tup AND schemaname <> 'pg_toast')`,
+/** A vacuum writes the pages of new rows to the log. A Postgres that has filled its disk so wouldn't start any more. */
+const bytesToClear = 'pg_relation_size(oid) - 8192 * relallvisible::bigint';
+
+/**
+ * Clears the log of writes, frees the room of rows that were replaced, and looks at what is new. Other Postgres have processes
+ * of their own for it.
+ */
+async function tidyUp({ query }: Database, folder: string): Promise<void> {
+  const longLog = await query(
+    `SELECT FROM pg_control_checkpoint() WHERE pg_current_wal_lsn() - redo_lsn > ${logMegabytes} * 1024 * 1024`,
   );
-  for (const { name } of untidy) await query(`VACUUM (ANALYZE) ${name}`);
+  if (longLog.length > 0) await query('CHECKPOINT');
+  const free = await freeBytes(folder);
+  // Already to look at some of the new rows may take 240 MB there.
+  if (free < 300_000_000) return;
+  const untidy = {
+    'VACUUM (ANALYZE)': `n_dead_tup > 10000 + 0.2 * n_live_tup AND ${bytesToClear} < ${free}`,
+    // Behind new rows there is nothing to clear, and all would wait for it.
+    ANALYZE: "n_mod_since_analyze > 10000 + 0.1 * n_live_tup AND schemaname <> 'pg_toast'",
+  };
+  for (const [work, condition] of Object.entries(untidy)) {
+    const tables = await query<{ name: string }>(
+      `SELECT oid::regclass::text AS name FROM pg_stat_all_tables JOIN pg_class ON oid = relid WHERE ${condition}`,
+    );
+    for (const { name } of tables) await query(`${work} ${name}`);
+  }
 }
 
 /**
