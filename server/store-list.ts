@@ -35,6 +35,21 @@ const tables = [
   ...['sent_messages', 'device_reports', 'device_errors', 'contacts', 'public_outlets'],
 ];
 
+/**
+ * The built-in Postgres writes to its log all that it removes. A full disk has no room there for a whole shop, and without that
+ * room the server wouldn't start any more. So what takes most of it goes first, in steps.
+ */
+export async function removeInSteps({ query }: Queries, storeId: string): Promise<void> {
+  for (const [table, rowsAtOnce] of [
+    ['photos', 20],
+    ['changes', 2000],
+  ]) {
+    const next = `SELECT ctid FROM ${table} WHERE store_id = $1 LIMIT ${rowsAtOnce}`;
+    const remove = `DELETE FROM ${table} WHERE ctid = ANY (ARRAY(${next})) RETURNING 1`;
+    while ((await query(remove, [storeId])).length > 0) await query('CHECKPOINT');
+  }
+}
+
 /** False when there is no such store. */
 export const removeStore = (database: Database, storeId: string): Promise<boolean> =>
   database.transaction(async ({ query }) => {

@@ -1,12 +1,27 @@
+import { giveBackRoom, readInSteps } from './database/embedded.ts';
 import { openDatabase } from './database/open.ts';
-import { listStores, removeStore } from './store-list.ts';
+import { listStores, removeInSteps, removeStore } from './store-list.ts';
 
 /** Lists the stores of this server, or removes those that are named: `npx tsx server/stores.ts remove <id>`. */
 const { DATABASE_URL, DATA_FOLDER = 'data' } = process.env;
 const database = await openDatabase(DATABASE_URL, DATA_FOLDER);
+if (!DATABASE_URL) await readInSteps(database);
 const [command, ...ids] = process.argv.slice(2);
 if (command === 'remove') {
-  for (const id of ids) console.log(`${id} ${(await removeStore(database, id)) ? 'is removed' : 'is no store here'}`);
+  for (const id of ids) {
+    if (!DATABASE_URL) await removeInSteps(database, id);
+    console.log(`${id} ${(await removeStore(database, id)) ? 'is removed' : 'is no store here'}`);
+  }
+  if (!DATABASE_URL) {
+    console.log('Giving the room back to the disk. This may take a while: let it finish.');
+    const missing = await giveBackRoom(database, DATA_FOLDER);
+    if (missing > 0) {
+      console.log(
+        `That takes ${(missing / 1e9).toFixed(1)} GB of free disk for a while. Postgres keeps the room for new rows.`,
+      );
+      console.log('If the disk is full, shops can send again once the data folder lies on a larger one.');
+    }
+  }
 } else {
   console.log('      MB  opened      last heard  store');
   for (const { id, name, bytes, openedAt, heardAt } of await listStores(database)) {

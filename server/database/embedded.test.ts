@@ -1,11 +1,13 @@
 import { spawnSync } from 'node:child_process';
-import fs, { mkdtempSync, rmSync } from 'node:fs';
+import fs, { mkdtempSync, rmSync, type StatsFs } from 'node:fs';
+import promises from 'node:fs/promises';
 import { syncBuiltinESMExports } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { PGlite } from '@electric-sql/pglite';
 import { expect, test, vi } from 'vitest';
-import { embeddedDatabase, openEmbedded } from './embedded.ts';
+import { removeInSteps } from '../store-list.ts';
+import { embeddedDatabase, giveBackRoom, openEmbedded } from './embedded.ts';
 import { openDatabase } from './open.ts';
 
 /** A server that is killed right after a write. */
@@ -51,6 +53,29 @@ test('while the server runs its log of writes is cleared, and new rows are only 
   const state = `SELECT pg_current_wal_lsn() - redo_lsn < 16000000 AS "isCleared", analyze_count AS analysed, vacuum_count AS vacuumed
     FROM pg_control_checkpoint(), pg_stat_user_tables`;
   await vi.waitFor(async () => expect(await query(state)).toEqual([{ isCleared: true, analysed: 1, vacuumed: 0 }]));
+  rmSync(folder, { recursive: true });
+});
+
+test('the room of a removed shop goes back to the disk, but not where that could fill it up', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'kovani-data-'));
+  const database = await openDatabase(undefined, folder);
+  await database.query(
+    `INSERT INTO changes (store_id, table_name, row_id, seq, op, updated_at, data, sent_by, sent_at)
+     SELECT 's' || n % 2, 'sales', n, n, 'UPSERT', '', to_json(repeat('x', 1000)), 'd', '{}' FROM generate_series(1, 9000) n`,
+  );
+  await removeInSteps(database, 's0');
+  const size = async () =>
+    Number((await database.query<{ bytes: number }>("SELECT pg_total_relation_size('changes') AS bytes"))[0]?.bytes);
+  const before = await size();
+
+  const disk = vi.spyOn(promises, 'statfs').mockResolvedValue({ bavail: 1.9 * before, bsize: 1 } as StatsFs);
+  syncBuiltinESMExports();
+  expect(await giveBackRoom(database, folder)).toBe(2 * before);
+  expect(await size()).toBe(before);
+  disk.mockRestore();
+  syncBuiltinESMExports();
+  expect(await giveBackRoom(database, folder)).toBe(0);
+  expect(await size()).toBeLessThan(0.6 * before);
   rmSync(folder, { recursive: true });
 });
 

@@ -78,6 +78,48 @@ async function tidyUp({ query }: Database, folder: string): Promise<void> {
 }
 
 /**
+ * Whoever first reads new rows has Postgres write their pages to its log. Where a full disk has no room for all of them at once,
+ * Postgres wouldn't start any more: this comes before one reads much.
+ */
+export async function readInSteps({ query }: Database): Promise<void> {
+  const tables = await query<{ name: string; pages: number }>(
+    `SELECT oid::regclass::text AS name, pg_relation_size(oid) / 8192 AS pages FROM pg_class
+     WHERE relkind = 'r' AND relnamespace = 'public'::regnamespace`,
+  );
+  for (const { name, pages } of tables) {
+    for (let page = 0; page < pages; page += 5000) {
+      await query(`SELECT count(*) FROM ${name} WHERE ctid >= '(${page},0)' AND ctid < '(${page + 5000},0)'`);
+      await query('CHECKPOINT');
+    }
+  }
+}
+
+/**
+ * Gives the room of removed rows back to the disk; else Postgres keeps it for new ones. It writes a table anew to do so, and all
+ * of it to the log, too: where the disk could fill up, the table stays as it is. Tells how many bytes would have to be free.
+ */
+export async function giveBackRoom({ query }: Database, folder: string): Promise<number> {
+  await query('SELECT pg_stat_force_next_flush()');
+  // Nobody should wait an hour for the room of a shop that hardly had any.
+  const tables = await query<{ name: string; needed: number }>(
+    `SELECT oid::regclass::text AS name, 2 * pg_total_relation_size(oid) AS needed FROM pg_class
+     WHERE relkind = 'r' AND relnamespace = 'public'::regnamespace
+       AND pg_stat_get_dead_tuples(oid) + pg_stat_get_dead_tuples(reltoastrelid)
+         > 0.05 * (pg_stat_get_live_tuples(oid) + pg_stat_get_live_tuples(reltoastrelid))
+     ORDER BY needed`,
+  );
+  for (const { name, needed } of tables) {
+    if (needed > (await freeBytes(folder))) return Math.max(...tables.map((table) => table.needed));
+    // One after the other, so that the log never holds both.
+    for (const work of ['VACUUM', 'VACUUM FULL']) {
+      await query(`${work} ${name}`);
+      await query('CHECKPOINT');
+    }
+  }
+  return 0;
+}
+
+/**
  * All wait for one another here. A Postgres that has given up, as it does when its disk is full, would keep this process busy
  * for ever: nobody gets to it any more, and a new one goes on from what is on the disk.
  */
