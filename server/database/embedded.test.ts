@@ -18,7 +18,8 @@ const killedServer = `
   process.kill(process.pid, 'SIGKILL');`;
 
 test('what was written outlives a server and a power cut, and two servers never share a folder', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'kovani-data-'));
+  // Longer than the address of a socket may be.
+  const folder = mkdtempSync(join(tmpdir(), `kovani-data-${'x'.repeat(100)}`));
   const node = ['--import', 'tsx', '--input-type=module', '--eval', killedServer];
   const { signal } = spawnSync(process.execPath, node, { env: { ...process.env, DATA_FOLDER: folder } });
   expect(signal).toBe('SIGKILL');

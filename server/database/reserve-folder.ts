@@ -8,18 +8,33 @@ import { join, resolve } from 'node:path';
  * also ends with its process when that is killed or the power fails.
  */
 export async function reserveFolder(folder: string): Promise<void> {
-  const path =
+  const address =
     process.platform === 'win32'
       ? `\\\\.\\pipe\\kovani-${createHash('sha256').update(resolve(folder)).digest('hex')}`
-      : join(folder, 'in-use');
-  if (await answers(path)) throw new Error(`Another server is using the folder ${folder}`);
-  rmSync(path, { force: true });
-  await new Promise<void>((done, refuse) => {
-    createServer((caller) => caller.end())
-      .on('error', refuse)
-      .listen(path, done)
-      .unref();
-  });
+      : 'in-use';
+  if (await within(folder, () => answers(address))) throw new Error(`Another server is using the folder ${folder}`);
+  rmSync(join(folder, 'in-use'), { force: true });
+  await within(
+    folder,
+    () =>
+      new Promise<void>((done, refuse) => {
+        createServer((caller) => caller.end())
+          .on('error', refuse)
+          .listen(address, done)
+          .unref();
+      }),
+  );
+}
+
+/** The address of a socket has room for a hundred letters, which the folder's own path may have: it is begun from there. */
+function within<Result>(folder: string, begin: () => Result): Result {
+  const from = process.cwd();
+  process.chdir(folder);
+  try {
+    return begin();
+  } finally {
+    process.chdir(from);
+  }
 }
 
 const answers = (path: string): Promise<boolean> =>
