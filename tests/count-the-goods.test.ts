@@ -19,6 +19,26 @@ test('who leaves a count can save it on the way out', async () => {
   expect(phone.problems).toEqual([]);
 });
 
+test('what is typed and tapped while a slow phone still draws the last digit all counts', async () => {
+  await page.getByTestId('home-opname').click();
+  await page.getByRole('button', { name: 'Mulai stok opname' }).click();
+  await page.getByRole('button', { name: 'Mulai', exact: true }).click();
+  const count = page.getByLabel('Jumlah dihitung');
+  await count.click();
+  // A busy phone hands over at once what was typed meanwhile.
+  await page.evaluate(() => {
+    for (const digit of '125') document.execCommand('insertText', false, digit);
+  });
+  expect(await count.inputValue()).toBe('125');
+  await page.getByRole('button', { name: 'Tambah' }).evaluate(async (plus: HTMLElement) => {
+    for (let tap = 1; tap <= 3; tap++) {
+      plus.click();
+      await null;
+    }
+  });
+  expect(await count.inputValue()).toBe('128');
+});
+
 test('a scan leads to the next goods, and the count before it stays', async () => {
   await addGoods(page, { name: 'Ban', price: '150000', stock: '4', barcode: '8991111111111' });
   await addGoods(page, { name: 'Busi', price: '15000', stock: '9', barcode: '8992222222222' });

@@ -8,6 +8,7 @@ import {
   useEffect,
   useEffectEvent,
   useLayoutEffect,
+  useReducer,
   useRef,
   useState,
 } from 'react';
@@ -32,15 +33,23 @@ interface LongListProps<Row> {
 
 /** Stands in whatever scrolls, below anything else there, and draws only the rows in sight. */
 export function LongList<Row>({ rows, empty, ...list }: LongListProps<Row>) {
+  /** Counts what is typed and tapped in the rows. */
+  const [touches, noteTouch] = useReducer((count: number) => count + 1, 0);
   const notice = empty && <CenteredNotice>{empty}</CenteredNotice>;
-  // A letter that is typed above the list doesn't wait until all rows are drawn again.
-  return useDeferredValue(rows && (rows.length === 0 ? notice : <RowsInSight rows={rows} {...list} />));
+  const drawn = rows && (rows.length === 0 ? notice : <RowsInSight rows={rows} onTouch={noteTouch} {...list} />);
+  // A letter that is typed above the list doesn't wait until all rows are drawn again. What is typed in a row does: a field
+  // that isn't drawn at once gets its former text back, and the next letter is added to that.
+  const held = useDeferredValue(drawn);
+  return useDeferredValue(touches) === touches ? held : drawn;
 }
 
-type RowsInSightProps<Row> = Omit<LongListProps<Row>, 'rows' | 'empty'> & { rows: readonly Row[] };
+interface RowsInSightProps<Row> extends Omit<LongListProps<Row>, 'rows' | 'empty'> {
+  rows: readonly Row[];
+  onTouch: () => void;
+}
 
 function RowsInSight<Row>(props: RowsInSightProps<Row>) {
-  const { rows, idOf, search, found = rows.length, cards = false, rowHeight = 72, children } = props;
+  const { rows, onTouch, idOf, search, found = rows.length, cards = false, rowHeight = 72, children } = props;
   const place = useRef<HTMLUListElement>(null);
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
   /** Where the rows begin in what scrolls. */
@@ -82,6 +91,10 @@ function RowsInSight<Row>(props: RowsInSightProps<Row>) {
     <List
       ref={place}
       disablePadding
+      onChangeCapture={onTouch}
+      // Once the row has heard of the tap: drawn before that, it might be gone. With `onClick`, screen readers would take the
+      // list for a button.
+      onClickCapture={() => document.addEventListener('click', onTouch, { once: true })}
       style={{ flexShrink: 0, height: list.getTotalSize() }}
       sx={cards ? { bgcolor: 'transparent', borderRadius: 0 } : undefined}
     >

@@ -23,11 +23,12 @@ export function ReorderScreen() {
   const suggestions = found?.suggestions ?? [];
   const chosen = suggestions.filter(({ variantId }) => !excluded.has(variantId));
 
-  const toggle = (variantId: string) => {
-    const others = new Set(excluded);
-    if (!others.delete(variantId)) others.add(variantId);
-    setExcluded(others);
-  };
+  const toggle = (variantId: string) =>
+    setExcluded((now) => {
+      const others = new Set(now);
+      if (!others.delete(variantId)) others.add(variantId);
+      return others;
+    });
   const order = async () => {
     await push(
       <GoodsReceiptFormScreen
