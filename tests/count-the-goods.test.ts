@@ -39,7 +39,7 @@ test('what is typed and tapped while a slow phone still draws the last digit all
   expect(await count.inputValue()).toBe('128');
 });
 
-test('a scan leads to the next goods, and the count before it stays', async () => {
+test('a scan leads to its goods from wherever one types, and the count before it stays', async () => {
   await addGoods(page, { name: 'Ban', price: '150000', stock: '4', barcode: '8991111111111' });
   await addGoods(page, { name: 'Busi', price: '15000', stock: '9', barcode: '8992222222222' });
   await page.getByTestId('home-opname').click();
@@ -47,15 +47,16 @@ test('a scan leads to the next goods, and the count before it stays', async () =
   await page.getByRole('button', { name: 'Mulai', exact: true }).click();
   await page.getByText('0 dari 3 barang dihitung').waitFor();
   const count = page.getByLabel('Jumlah dihitung');
-  for (const [code, pieces] of [
-    ['8991111111111', '5'],
-    ['8992222222222', '8'],
-  ] as const) {
+  const scanAndCount = async (code: string, pieces: string) => {
     await scan(page, code);
     await expect.poll(() => count.count()).toBe(1);
     await expect.poll(() => count.evaluate((field) => field === document.activeElement)).toBe(true);
     await page.keyboard.type(pieces);
-  }
+  };
+  await scanAndCount('8991111111111', '5');
+  await scanAndCount('8992222222222', '7');
+  await page.getByLabel('Cari nama, SKU, atau barcode').click();
+  await scanAndCount('8992222222222', '8');
   await page.getByRole('button', { name: 'Hapus' }).click();
   await page.getByText('2 dari 3 barang dihitung').waitFor();
   await page.getByText('Selisih +1 pcs').waitFor();

@@ -8,7 +8,7 @@ import IconButton from '@mui/material/IconButton';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { Screen } from 'kovani_mobile_ui';
-import { useCallback, useState } from 'react';
+import { Fragment, useCallback, useState } from 'react';
 import { invalidError } from '../../core/errors.ts';
 import { call } from '../../screen_pieces/call.ts';
 import { ConfirmDialog } from '../../screen_pieces/confirm-dialog.tsx';
@@ -43,6 +43,7 @@ function OpnameCounts({ opname }: { opname: StockOpnameDetail }) {
     [typed],
   );
   const [{ search, scannedId }, setSearch] = useState<{ search: string; scannedId?: string }>({ search: '' });
+  const [scans, setScans] = useState(0);
   const { save, post, openMenu, busy } = useOpnameSteps(opname, typed, ({ name }) => setSearch({ search: name }));
   useScanner({
     read: (code) => {
@@ -50,6 +51,7 @@ function OpnameCounts({ opname }: { opname: StockOpnameDetail }) {
       const line = lines.find(({ barcodes }) => barcodes.includes(code)) ?? lines.find(isSku);
       // Also when there is none: what is typed next mustn't become the count of the goods before.
       setSearch({ search: code, scannedId: line?.id });
+      setScans((count) => count + 1);
       if (!line) throw invalidError(`Barcode ${code} tidak ada di opname ini`);
       return line.name;
     },
@@ -104,21 +106,25 @@ function OpnameCounts({ opname }: { opname: StockOpnameDetail }) {
           {note && <Typography variant="body2">Catatan: {note}</Typography>}
           {status !== 'DRAFT' && <UnusedCounts lines={lines} edits={edits} />}
         </ListHead>
-        <ListSearch
-          hint="Cari nama, SKU, atau barcode"
-          value={search}
-          onChange={(text) => setSearch({ search: text })}
-        />
-        <LongList rows={matchingLines(lines, search)} idOf={({ id }) => id} empty="Tidak ada barang yang cocok">
-          {(line) => (
-            <OpnameLineCard
-              line={line}
-              edit={(isEditable && edits[line.id]) || noEdit}
-              isScanned={line.id === scannedId}
-              onEdit={isEditable ? edit : undefined}
-            />
-          )}
-        </LongList>
+        {/* Drawn at once and from scratch after each scan, so that its goods get the focus also when they had it before. */}
+        <Fragment key={scans}>
+          <ListSearch
+            hint="Cari nama, SKU, atau barcode"
+            value={search}
+            onChange={(text) => setSearch({ search: text })}
+            leavesCodes
+          />
+          <LongList rows={matchingLines(lines, search)} idOf={({ id }) => id} empty="Tidak ada barang yang cocok">
+            {(line) => (
+              <OpnameLineCard
+                line={line}
+                edit={(isEditable && edits[line.id]) || noEdit}
+                isScanned={line.id === scannedId}
+                onEdit={isEditable ? edit : undefined}
+              />
+            )}
+          </LongList>
+        </Fragment>
       </Stack>
     </Screen>
   );
