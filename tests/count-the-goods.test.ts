@@ -42,6 +42,13 @@ test('what is typed and tapped while a slow phone still draws the last digit all
 test('a scan leads to its goods from wherever one types, and the count before it stays', async () => {
   await addGoods(page, { name: 'Ban', price: '150000', stock: '4', barcode: '8991111111111' });
   await addGoods(page, { name: 'Busi', price: '15000', stock: '9', barcode: '8992222222222' });
+  await page.getByTestId('home-products').click();
+  await page.getByText('Oli mesin').waitFor();
+  await scan(page, '8991111111111');
+  await page.getByText('Oli mesin').waitFor({ state: 'hidden' });
+  await page.getByText('Ban', { exact: true }).waitFor();
+  await page.goBack();
+
   await page.getByTestId('home-opname').click();
   await page.getByRole('button', { name: 'Mulai stok opname' }).click();
   await page.getByRole('button', { name: 'Mulai', exact: true }).click();

@@ -13,6 +13,7 @@ import { call } from '../../screen_pieces/call.ts';
 import { ChoiceSheet } from '../../screen_pieces/choice-sheet.tsx';
 import { ChoiceChip } from '../../screen_pieces/filters.tsx';
 import { ListHead, ListScreen, ListSearch } from '../../screen_pieces/list-screen.tsx';
+import { useScanner } from '../../screen_pieces/scanner-keys.tsx';
 import { useDetail } from '../../screen_pieces/use-detail.tsx';
 import { useLongSearch } from '../../screen_pieces/use-long-search.ts';
 import { useRead } from '../../screen_pieces/use-read.ts';
@@ -28,6 +29,12 @@ export function ProductStockScreen() {
   const inventory = useRead(call.catalog.loadInventoryList, list.wanted);
   const detail = useDetail(StockCardScreen, 'Pilih barang di kiri');
   const { search, lowStockOnly } = list.wanted;
+  useScanner({
+    read: (code) => {
+      list.change({ search: code });
+      return null;
+    },
+  });
 
   const addProduct = async () => {
     const isPackage = await showSheet<boolean>(newProductQuestion);
