@@ -92,9 +92,13 @@ function RowsInSight<Row>(props: RowsInSightProps<Row>) {
       ref={place}
       disablePadding
       onChangeCapture={onTouch}
-      // Once the row has heard of the tap: drawn before that, it might be gone. With `onClick`, screen readers would take the
-      // list for a button.
-      onClickCapture={() => document.addEventListener('click', onTouch, { once: true })}
+      onClickCapture={({ target }) => {
+        // Without a field in its row, such as on the till's tiles, a tap may be drawn later.
+        if (!(target as Element).closest('li')?.querySelector('input')) return;
+        // Once the row has heard of the tap: drawn before that, it might be gone. With `onClick`, screen readers would take
+        // the list for a button.
+        document.addEventListener('click', onTouch, { once: true });
+      }}
       style={{ flexShrink: 0, height: list.getTotalSize() }}
       sx={cards ? { bgcolor: 'transparent', borderRadius: 0 } : undefined}
     >
