@@ -120,6 +120,20 @@ test('who agrees to more work once the vehicle stands ready doesn’t come befor
   expect(getServiceOrderRow(database, order).status).toBe('READY');
 });
 
+test('who agrees to a new price only once the vehicle stands ready doesn’t come before somebody says that it is done', async () => {
+  const { call, database } = counter.store;
+  updateWhere(database, 'service_order_lines', { unit_price: 0 }, 'id = ?', [oil]);
+  await devices.on(counter, async () => {
+    await call.workshop.approveEstimate(order);
+    await call.serviceOrders.changeServiceOrderStatus(order, 'IN_PROGRESS');
+    await call.serviceOrders.changeOrderLines(order, { change: [{ id: brakes, unitPrice: 90_000 }] });
+    await call.serviceOrders.changeServiceOrderStatus(order, 'READY');
+  });
+  await devices.sync(counter);
+  await answer([...yes, ['approved', brakes]]);
+  expect((await open()).text).toContain('Tunggu kabar bengkel');
+});
+
 test('who can fetch a vehicle without a part reads so in the message and on the page, until it is here', async () => {
   const { store } = counter;
   const { serviceOrders, workshop } = store.call;

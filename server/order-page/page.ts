@@ -103,11 +103,12 @@ function stateTexts({ order, lines, approvals, isInTouch }: FoundOrder, { asked 
   if (!isInTouch) return ['Halaman ini tidak lagi diperbarui. Hubungi bengkel untuk kabar terbaru.'];
   if (asked.length > 0) return ['Kami menunggu jawaban Anda di bawah ini.'];
   const isReady = order.status === 'READY';
-  const newest = approvals
+  const standing = approvals.filter(({ deleted_at }) => !deleted_at);
+  const newest = standing
     .map(({ at }) => at)
     .sort()
     .at(-1);
-  const isAnswered = approvals.some(({ at, channel }) => at === newest && channel === 'LINK');
+  const isAnswered = standing.some(({ at, channel }) => at === newest && channel === 'LINK');
   const isNews = !isReady || String(newest) > String(order.ready_at);
   const thanks = ['Terima kasih, jawaban Anda sudah kami terima.', 'Ingin mengubah jawaban? Telepon bengkel.'];
   const ready = isReady ? [readyText(order, lines, approvals), partsToComeText(order.kind, lines, approvals)] : [];
