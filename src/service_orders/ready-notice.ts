@@ -39,21 +39,17 @@ export function readyNoticeText(context: RequestContext, order: ServiceOrder): {
   return { text: lines.filter(Boolean).join('\n'), phone: customer?.phone ?? null };
 }
 
-/** Notes whether somebody still has to tell the customer, and of which parts that came, by their lines. */
+/** Notes whether somebody still has to tell the customer: that the order stands ready, or of parts that came later. */
 export function markUntold(
   database: AppDatabase,
   order: Pick<ServiceOrder, 'id' | 'details_json'>,
   untold: boolean,
-  untoldParts: string[] = [],
 ): void {
-  const known = workshopDetails(order);
-  const change = {
-    ...(untold !== known.untold && { untold }),
-    // What isn't known here may just have come on another phone.
-    ...(untoldParts.length !== known.untoldParts.length && { untoldParts }),
-  };
-  if (Object.keys(change).length === 0) return;
-  updateWhere(database, 'service_orders', { details_json: changedDetails(order, change) }, 'id = ?', [order.id]);
+  // Each part says so for itself: another may just have come on another phone.
+  const isUntold = 'order_id = ? AND part_untold = 1';
+  if (!untold) updateWhere(database, 'service_order_lines', { part_untold: false }, isUntold, [order.id]);
+  if (workshopDetails(order).untold === untold) return;
+  updateWhere(database, 'service_orders', { details_json: changedDetails(order, { untold }) }, 'id = ?', [order.id]);
 }
 
 function whatIsFetched(order: ServiceOrder): string {

@@ -58,8 +58,6 @@ const workshopDetailsShape = v.object({
   freeService: marked,
   /** The counter still has to tell the customer: that it stands ready, or that a part came after it was fetched. */
   untold: marked,
-  /** The lines of which parts. Earlier versions leave the mark above on orders that were fetched. */
-  untoldParts: v.fallback(v.array(v.string()), []),
   /** The photos stay when those of other orders go. */
   keepPhotos: marked,
 });

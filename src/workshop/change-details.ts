@@ -26,7 +26,6 @@ export type NotedDetails = Omit<
   | 'nextServiceBefore'
   | 'freeService'
   | 'untold'
-  | 'untoldParts'
   | 'keepPhotos'
 >;
 

@@ -84,7 +84,6 @@ const checks: { [Key in keyof WorkshopOrderDetails]: Check<WorkshopOrderDetails[
   nextServiceBefore: unchecked,
   freeService: unchecked,
   untold: unchecked,
-  untoldParts: unchecked,
   keepPhotos: unchecked,
 };
 

@@ -82,7 +82,6 @@ export function postVehicleIntake(context: RequestContext, request: VehicleIntak
         nextService: null,
         nextServiceBefore: null,
         untold: false,
-        untoldParts: [],
         keepPhotos: false,
       },
     });

@@ -91,6 +91,7 @@ export const serviceOrderTables = defineTables({
       done_milli: 'INTEGER',
       part_owed: 'INTEGER NOT NULL DEFAULT false',
       no_mechanic: 'INTEGER NOT NULL DEFAULT false',
+      part_untold: 'INTEGER NOT NULL DEFAULT false',
     },
     indexes: {
       service_order_lines_order_idx: '(order_id)',

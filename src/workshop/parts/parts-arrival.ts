@@ -46,10 +46,9 @@ export function markSpecialOrderPartsArrived(context: RequestContext, arrival: G
  * is just handing it over.
  */
 export function markArrivalUntold(database: AppDatabase, orderId: string, lines: readonly OrderLine[]): void {
+  for (const { id } of lines) updateWhere(database, 'service_order_lines', { part_untold: true }, 'id = ?', [id]);
   const order = getServiceOrderRow(database, orderId);
-  const { untold, untoldParts } = workshopDetails(order);
-  const ids = lines.map(({ id }) => id);
-  markUntold(database, order, untold || order.status === 'PICKED_UP', [...untoldParts, ...ids]);
+  if (order.status === 'PICKED_UP') markUntold(database, order, true);
 }
 
 const speaksWithCustomers = (context: RequestContext): boolean => hasPermission(context, 'sales.checkout');

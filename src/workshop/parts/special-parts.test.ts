@@ -194,6 +194,24 @@ test('a part that comes while another phone hands the vehicle over without it is
   }
 });
 
+test('a part that comes while another phone tells the customer of an earlier one is still to be told of', async () => {
+  const devices = new SyncedDevices();
+  const counter = await devices.begin();
+  const storeroom = await devices.join();
+  const fetched = addOrder(counter.store, { status: 'PICKED_UP' });
+  const owed = (description: string) =>
+    addOrderLine(counter.store, fetched, { description, special_order: 1, part_owed: 1 });
+  const [mirror, battery] = [owed('Spion'), owed('Aki')];
+  await devices.on(counter, ({ call }) => call.workshop.markSpecialPartArrived(fetched, mirror));
+  await devices.meet();
+  counter.isOnline = false;
+  await devices.on(storeroom, ({ call }) => call.workshop.markSpecialPartArrived(fetched, battery));
+  await devices.on(counter, ({ call }) => call.serviceOrders.noteCustomerTold(fetched));
+  await devices.meet();
+  const { untoldArrival } = await counter.store.call.workshop.loadServiceOrder(fetched);
+  expect(untoldArrival?.parts).toEqual(['Aki']);
+});
+
 test('a part that is still to come is on no vehicle, also when that stands ready', async () => {
   const { workshop, serviceOrders } = store.call;
   const onVehicle = () => {

@@ -19,7 +19,6 @@ import {
   serviceOrderLines,
 } from '../../service_orders/order-records.ts';
 import { markUntold } from '../../service_orders/ready-notice.ts';
-import { workshopDetails } from '../../service_orders/workshop-details.ts';
 import { partsAmong } from '../estimate-totals.ts';
 import { requireWorkshopOrder } from '../workshop-order.ts';
 import { partDepositShortMessage } from './part-deposit.ts';
@@ -121,7 +120,7 @@ export function queuePartArrivedNotice(context: RequestContext, orderId: string,
     const { text, phone } = partsArrivedMessage(context, orderId, [description]);
     const order = getServiceOrderRow(database, orderId);
     // That it stands ready is another message.
-    markUntold(database, order, order.status !== 'PICKED_UP' && workshopDetails(order).untold);
+    if (order.status === 'PICKED_UP') markUntold(database, order, false);
     return queueOrderAutoMessage(context, phone, text, orderId);
   });
 }

@@ -34,8 +34,7 @@ export const waitingParts = (database: AppDatabase, condition = 'true', params: 
 export const untoldParts = (database: AppDatabase, condition = 'true', params: SqlValue[] = []): WaitingPart[] =>
   orderedParts(
     database,
-    `l.part_owed = 1 AND l.part_arrived_at IS NOT NULL AND +o.status = 'PICKED_UP'
-       AND l.id IN (SELECT value FROM json_each(o.details_json, '$.untoldParts')) AND ${condition}`,
+    `l.part_owed = 1 AND l.part_untold = 1 AND l.part_arrived_at IS NOT NULL AND +o.status = 'PICKED_UP' AND ${condition}`,
     params,
   );
 
