@@ -1,9 +1,11 @@
 import { hexToBytes } from '@noble/hashes/utils.js';
+import * as v from 'valibot';
 import { beforeEach, expect, test } from 'vitest';
 import { backUpStore, loseStore } from '../../server/testing/lost-store.ts';
 import { database } from '../../server/testing/test-database.ts';
 import { uuidV7 } from '../core/ids.ts';
 import { sendNewPhotos } from '../core/photos/photo-housekeeping.ts';
+import { readSetting, writeMeta, writeSetting } from '../core/settings.ts';
 import { loadSyncSettings } from '../core/sync-settings.ts';
 import { orderPhotoKind } from '../service_orders/photos/order-photo-kind.ts';
 import { pushContacts } from '../support/push-contacts.ts';
@@ -95,6 +97,19 @@ test('a server that goes back to a backup while a phone sends it the whole store
   budi = await devices.join();
   await devices.meet();
   expect(sharedRows(budi.store.database)).toEqual(sharedRows(ani.store.database));
+});
+
+test('what an updated phone fetches anew takes no setting back to a backup of the server', async () => {
+  const { database } = ani.store;
+  await devices.on(ani, () => writeSetting(database, 'cash', { autoCash: false }));
+  await devices.sync(ani);
+  const goBack = await backUpStore(storeId);
+  await devices.on(ani, () => writeSetting(database, 'cash', { autoCash: true }));
+  await devices.sync(ani);
+  writeMeta(database, 'repull_tables', 'settings');
+  await goBack();
+  await devices.sync(ani);
+  expect(readSetting(database, 'cash', v.looseObject({}))).toEqual({ autoCash: true });
 });
 
 test('a server that went back to a backup gets what it lacks by itself, and from a phone that only heard of it', async () => {

@@ -110,7 +110,11 @@ export async function* runRepull(services: AppServices): AsyncGenerator<Progress
   for (let count = 0; cursor < goal; count++) {
     if (count === mostPages) return;
     const names = encodeURIComponent(tables.join(','));
-    const page = await fetchPage(services, () => `cursor=${cursor}&tables=${names}`);
+    const page = await fetchPage(services, () => {
+      // Else a server that went back to a backup would take newer rows here back to that, too.
+      const { heardUpTo } = loadSyncSettings(database);
+      return `cursor=${cursor}&tables=${names}&heardUpTo=${heardUpTo ?? 0}`;
+    });
     const changes = page.changes.filter(({ table }) => tables.includes(table));
     yield* applyPage(database, { ...page, changes });
     if (!page.hasMore || page.changes.length === 0) break;

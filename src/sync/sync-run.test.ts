@@ -154,7 +154,7 @@ test('tables that are shared only now are fetched from the beginning', async () 
     pull: ({ query }) => (query.tables ? { changes: [change('old')], nextCursor: 2 } : { nextCursor: 9 }),
   });
   await status;
-  expect(asked[0]?.query).toEqual({ cursor: '0', limit: '500', tables: 'customers,units' });
+  expect(asked[0]?.query).toEqual({ cursor: '0', heardUpTo: '0', limit: '500', tables: 'customers,units' });
   expect(store.database.selectOne("SELECT name FROM customers WHERE id = 'old'")).toEqual({ name: 'old' });
   expect([readMeta(store.database, 'repull_tables'), settings().cursor]).toEqual([null, 9]);
 });
