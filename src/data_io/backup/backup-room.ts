@@ -36,11 +36,11 @@ export const makingRoom = <Result>(
     }
   });
 
-/** Those of stores that were left come last. */
+/** Those of stores that were left come last, after the older ones of the same store. */
 function oldestFirst(files: readonly BackupFile[], spared: string | null): BackupFile[] {
   const known = newestFirst(files, new Date());
-  const own = known.filter(({ name }) => !isOfLeftStore(name));
+  const lastGood = known.find(({ name }) => !isBackupOf(name, 'rusak'));
+  const own = known.filter((file) => !isOfLeftStore(file.name) && file !== lastGood);
   const left = known.filter(({ name }) => isOfLeftStore(name));
-  const lastGood = own.find(({ name }) => !isBackupOf(name, 'rusak'));
-  return [...own.reverse(), ...left.reverse()].filter((file) => file !== lastGood && file.name !== spared);
+  return [...own.reverse(), ...left.reverse()].filter(({ name }) => name !== spared);
 }

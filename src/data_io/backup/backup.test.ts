@@ -348,6 +348,16 @@ test('the backup of a store that was left stays besides the others, and is the l
   expect(await backupNames(store)).toEqual([third, second, left]);
 });
 
+test('older backups of a store that was left go before the one with all that was sold there', async () => {
+  const { backupFiles, call } = store;
+  const left = backupName(new Date(2026, 1, 4), 'sebelum-gabung');
+  const large = new Blob([new Uint8Array(5_000_000)]);
+  for (const name of [backupName(new Date(2026, 1, 3), 'auto'), left]) backupFiles.files.set(name, large);
+  backupFiles.hasRoom = (bytes) => bytes === 0 || backupFiles.files.size < 2;
+  const first = await call.dataIo.makeBackup();
+  expect(await backupNames(store)).toEqual([first, left]);
+});
+
 test('a backup that fails leaves nothing behind, and is tried again', async () => {
   vi.spyOn(store.backupFiles, 'create').mockRejectedValueOnce(new Error('no room'));
   await expect(store.call.dataIo.makeBackup()).rejects.toThrow('no room');
