@@ -9,6 +9,7 @@ import {
   setSyncFlag,
   syncEnabled,
   updateSyncSettings,
+  wasShared,
 } from '../core/sync-settings.ts';
 import { nothingHeard } from './exchanged-rows.ts';
 import { clearOutbox, enqueueAllTables, finishQueueing } from './outbox.ts';
@@ -35,8 +36,11 @@ export async function* enableSync(
     known.locationId ?? defaultLocationId(database) ?? fail(new AppError('SETUP_REQUIRED', 'Lokasi toko belum diatur'));
   const deviceName = services.device.model;
   const role = 'POS';
-  const registration = await withServerToken(services, () =>
-    registerDevice(services, { deviceCode, deviceName, role, locationId }),
+  const registration = await withServerToken(
+    services,
+    () => registerDevice(services, { deviceCode, deviceName, role, locationId }),
+    // Who may merge was let in to a store, though the data here may be from before that was shared.
+    mayMerge || wasShared(known),
   );
 
   const { storeId, deviceId, tenantCursor } = registration;

@@ -16,9 +16,10 @@ const tokenShape = v.object({ token: filledText });
 export async function withServerToken<Result>(
   { database, serverAccess }: AppServices,
   work: () => Promise<Result>,
+  isShared = wasShared(loadSyncSettings(database)),
 ): Promise<Result> {
   const openNew = async () => {
-    if (wasShared(loadSyncSettings(database))) throw new AppError('UNKNOWN_DEVICE', unknownDevice);
+    if (isShared) throw new AppError('UNKNOWN_DEVICE', unknownDevice);
     serverAccess.saveToken(await openStore(serverAccess));
   };
   if (serverAccess.apiToken() === null) await openNew();

@@ -89,3 +89,19 @@ test('a phone that restores the file of another one needs a code to share the st
   await devices.meet();
   expect(budi.store.database.selectAll("SELECT name FROM items WHERE name = 'Oli'")).toHaveLength(1);
 });
+
+test('a new phone with an old file that was let in and shut out again opens no second store', async () => {
+  const devices = new SyncedDevices();
+  const first = openWorkshop();
+  const file = first.backupFiles.files.get(await first.call.dataIo.makeBackup()) as Blob;
+  const ani = await devices.begin(() => first);
+  await devices.join();
+  const phone = await devices.letIn();
+  expect(await devices.on(phone, ({ call }) => call.dataIo.restoreBackup(file, null))).toBeNull();
+  devices.goOnWith(phone, startRestored(phone.store));
+  phone.store.services.session = first.services.session;
+  const { sync } = phone.store.call;
+  await sync.comeBackByCode((await ani.store.call.sync.makeJoinCode(false)).code);
+  await ani.store.call.sync.removeStoreDevice('H2');
+  await expect(sync.enableSync('H3', true)).rejects.toMatchObject({ code: 'UNKNOWN_DEVICE' });
+});
