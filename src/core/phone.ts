@@ -61,7 +61,7 @@ export const isComparablePhone = (localPhone: string): boolean => localPhone.len
  */
 export function searchPhoneDigits(text: string): string[] {
   const digits = /\p{Letter}/u.test(text) ? '' : digitsOf(text);
-  return digits === '' ? [] : [digits.replace(/^62/, '0'), digits];
+  return digits === '' ? [] : [...new Set([digits.replace(/^62/, '0'), digits])];
 }
 
 /** The column "phone" as indexes hold it: a query that writes it differently reads every customer's record. */

@@ -81,10 +81,12 @@ const ofCustomer = (ids: readonly string[]): SqlPart => ({
 
 function matching(search: string): SqlPart {
   const text = `%${search}%`;
-  const [dialled = null, ending = null] = searchPhoneDigits(search).map((digits) => `%${digits}%`);
+  const numbers = searchPhoneDigits(search).map((digits) => `%${digits}%`);
+  // To take a number apart costs more than all else, so it is done only for who searches by one.
+  const byNumber = numbers.map(() => `OR ${searchedPhoneSql} LIKE ?`).join(' ');
   return {
-    sql: `(r.number LIKE ? OR c.name LIKE ? OR c.phone LIKE ? OR ${searchedPhoneSql} LIKE ? OR ${searchedPhoneSql} LIKE ?)`,
-    params: [text, text, text, dialled, ending],
+    sql: `(r.number LIKE ? OR c.name LIKE ? OR c.phone LIKE ? ${byNumber})`,
+    params: [text, text, text, ...numbers],
   };
 }
 
