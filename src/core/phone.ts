@@ -68,7 +68,7 @@ export function searchPhoneDigits(text: string): string[] {
 export const plainPhoneSql = "replace(replace(phone, '-', ''), ' ', '')";
 
 /** Of such a number, as "(0812) 3456.7890", the indexes hold only pieces. */
-export const isInPiecesSql = "phone GLOB '*[^0-9 +-]*'";
+export const isPhoneInPiecesSql = "phone GLOB '*[^0-9 +-]*'";
 
 /** The last ones come along from WhatsApp and from contacts. They look like blanks and hyphens, or like nothing. */
 const otherMarks = '+.()\u00a0\u2011\u200e\u202a\u202c\u202d\u2066\u2068\u2069';

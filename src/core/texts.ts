@@ -4,6 +4,12 @@ export const trimOrNull = (text: string | null | undefined): string | null => te
 /** A text cut to so many letters. Cut by its length, it could end in half an emoji, which no server can read. */
 export const firstLetters = (text: string, most: number): string => Array.from(text).slice(0, most).join('');
 
+/** A name as screens show it and people type it: in spreadsheets, several blanks often stand for one. */
+export const withSingleBlanks = (name: string): string => name.replace(/\s+/g, ' ');
+
+/** What two spellings of one name have in common. */
+export const plainName = (name: string): string => withSingleBlanks(name.trim()).toLowerCase();
+
 /** Sorts texts by their characters, alike on every device. */
 export const compareText = (a: string, b: string): number => (a < b ? -1 : a > b ? 1 : 0);
 

@@ -1,5 +1,5 @@
 import { type TextIndex, textIndexSchema } from '../core/database/text-index.ts';
-import { isInPiecesSql, localPhoneSql, plainPhoneSql } from '../core/phone.ts';
+import { isPhoneInPiecesSql, localPhoneSql, plainPhoneSql } from '../core/phone.ts';
 
 /** What a customer is searched for by. */
 export const customerTexts: TextIndex = {
@@ -16,7 +16,7 @@ export const customerIndexes = `
   CREATE INDEX IF NOT EXISTS customers_search_idx ON customers (name COLLATE NOCASE, phone, code, member_no, ${plainPhoneSql}, flags_json, id) ${listed};
   CREATE INDEX IF NOT EXISTS customers_newest_idx ON customers (created_at) ${listed};
   CREATE INDEX IF NOT EXISTS customers_local_phone_idx ON customers (${localPhoneSql}) ${listed} AND phone IS NOT NULL;
-  CREATE INDEX IF NOT EXISTS customers_phone_in_pieces_idx ON customers (phone) ${listed} AND ${isInPiecesSql};
+  CREATE INDEX IF NOT EXISTS customers_phone_in_pieces_idx ON customers (phone) ${listed} AND ${isPhoneInPiecesSql};
   CREATE INDEX IF NOT EXISTS customers_updated_idx ON customers (updated_at);
   CREATE INDEX IF NOT EXISTS customers_merged_into_idx ON customers (merged_into) WHERE merged_into IS NOT NULL;
   CREATE INDEX IF NOT EXISTS customers_erased_idx ON customers (id) WHERE erased_at IS NOT NULL;

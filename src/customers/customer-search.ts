@@ -1,7 +1,7 @@
 import { walkInCustomer } from '../core/config/walk-in-customer.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { rowsWithText } from '../core/database/text-index.ts';
-import { isInPiecesSql, searchedPhoneSql, searchPhoneDigits } from '../core/phone.ts';
+import { isPhoneInPiecesSql, searchedPhoneSql, searchPhoneDigits } from '../core/phone.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { customerTexts } from './customer-indexes.ts';
 import { type CustomerView, getCustomer } from './customer-view.ts';
@@ -36,7 +36,7 @@ function matchingCustomers(database: AppDatabase, typed: string, limit: number):
   const texts = [typed, ...numbers.slice(0, 1)].map((text) => text.replace(/^0/, ''));
   const rows = rowsWithText(database, customerTexts, texts);
   const inPieces = `SELECT rowid FROM customers
-    WHERE ?4 IS NOT NULL AND deleted_at IS NULL AND merged_into IS NULL AND ${isInPiecesSql}`;
+    WHERE ?4 IS NOT NULL AND deleted_at IS NULL AND merged_into IS NULL AND ${isPhoneInPiecesSql}`;
   const byName = 'ORDER BY name COLLATE NOCASE, id LIMIT ?2';
   return database.selectAll(
     `SELECT id FROM customers WHERE rowid IN (

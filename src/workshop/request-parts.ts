@@ -2,6 +2,7 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { invalidError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { plainName } from '../core/texts.ts';
 import { billableServiceOrderLines } from '../service_orders/bill/billable-lines.ts';
 import { changeOrderLines } from '../service_orders/change-order-lines.ts';
 import { changeServiceOrderStatus } from '../service_orders/change-status.ts';
@@ -40,8 +41,6 @@ function partsToAdd(database: AppDatabase, order: ServiceOrder, typed: readonly 
     return part.trim();
   });
 }
-
-const plainName = (text: string): string => text.trim().replace(/\s+/g, ' ').toLowerCase();
 
 /** By order, what keeps it waiting. Those that wait for parts that were ordered aren't among them. */
 export function requestedParts(database: AppDatabase): Map<string, string> {

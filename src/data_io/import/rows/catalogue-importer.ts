@@ -3,21 +3,14 @@ import type { AppDatabase } from '../../../core/database/database.ts';
 import { groupBy } from '../../../core/group-by.ts';
 import type { RequestContext } from '../../../core/request-context.ts';
 import type { Row } from '../../../core/schema/contract.ts';
+import { plainName, withSingleBlanks } from '../../../core/texts.ts';
 import { vehiclePriceKeys } from '../columns/catalogue-columns.ts';
 import { laundryRows } from '../other-trades/laundry-rows.ts';
 import { menuRows } from '../other-trades/menu-rows.ts';
 import { tradeOf } from '../other-trades/trade.ts';
 import { type CatalogueKinds, isOfKind, type Kind, kindLabels, kindOfType, kindsOfTrade } from './catalogue-kinds.ts';
 import { CatalogueNames, type Category } from './catalogue-names.ts';
-import {
-  CellProblem,
-  findChoice,
-  parseChoice,
-  parseProductCode,
-  parseText,
-  plainName,
-  withSingleBlanks,
-} from './cell-parsers.ts';
+import { CellProblem, findChoice, parseChoice, parseProductCode, parseText } from './cell-parsers.ts';
 import { goodsRows } from './goods-rows.ts';
 import type { Importer, ImportRow, RowCells, TextsOf } from './import-row.ts';
 import { importedId } from './imported-ids.ts';

@@ -113,12 +113,6 @@ export function parseText({ label, text }: Cell, longest: number): string | null
   return read || null;
 }
 
-/** A name as screens show it and people type it: in spreadsheets, several blanks often stand for one. */
-export const withSingleBlanks = (name: string): string => name.replace(/\s+/g, ' ');
-
-/** What two spellings of one name have in common. */
-export const plainName = (name: string): string => withSingleBlanks(name).toLowerCase();
-
 /** Other programs write ="0899" or '0899, so that a spreadsheet leaves the digits alone. */
 const withoutGuard = (text: string): string => text.replace(/^="(.*)"$/, '$1').replace(/^'/, '');
 

@@ -6,6 +6,7 @@ import { uuidV7 } from '../../../core/ids.ts';
 import { toLocalPhone } from '../../../core/phone.ts';
 import type { RequestContext } from '../../../core/request-context.ts';
 import type { Row } from '../../../core/schema/contract.ts';
+import { withSingleBlanks } from '../../../core/texts.ts';
 import { nowIso } from '../../../core/time.ts';
 import { autoMergeCustomers } from '../../../customers/auto-merge.ts';
 import { findLiveCustomer, getLiveCustomer } from '../../../customers/customer-view.ts';
@@ -21,7 +22,6 @@ import {
   parseRupiah,
   parseText,
   parseWholeInRange,
-  withSingleBlanks,
 } from './cell-parsers.ts';
 import { formerCustomers, whyKept } from './former-customers.ts';
 import {

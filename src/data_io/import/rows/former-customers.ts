@@ -4,9 +4,9 @@ import type { AppDatabase } from '../../../core/database/database.ts';
 import { toLocalPhone } from '../../../core/phone.ts';
 import type { RequestContext } from '../../../core/request-context.ts';
 import type { Row } from '../../../core/schema/contract.ts';
+import { plainName } from '../../../core/texts.ts';
 import { findLiveCustomer } from '../../../customers/customer-view.ts';
 import { erasedName } from '../../../customers/erased-customers.ts';
-import { plainName } from './cell-parsers.ts';
 import { isCalled, openingOwners } from './opening-balances.ts';
 
 type Customer = Row<'customers'>;

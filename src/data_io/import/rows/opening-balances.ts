@@ -4,11 +4,12 @@ import { followingEntryId, uuidV7 } from '../../../core/ids.ts';
 import { toLocalPhone } from '../../../core/phone.ts';
 import type { RequestContext } from '../../../core/request-context.ts';
 import type { Row } from '../../../core/schema/contract.ts';
+import { plainName } from '../../../core/texts.ts';
 import { findLiveCustomer } from '../../../customers/customer-view.ts';
 import { addLoyaltyPoints, loyaltyPointsBalance } from '../../../customers/loyalty/loyalty-points.ts';
 import { resolveMergedCustomer } from '../../../customers/merged-customers.ts';
 import { addCustomerCredit, customerCreditBalance } from '../../../customers/store-credit.ts';
-import { CellProblem, plainName } from './cell-parsers.ts';
+import { CellProblem } from './cell-parsers.ts';
 
 type Customer = Pick<Row<'customers'>, 'id' | 'name' | 'phone'>;
 
