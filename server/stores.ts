@@ -1,11 +1,10 @@
-import { giveBackRoom, readInSteps } from './database/embedded.ts';
+import { giveBackRoom } from './database/embedded.ts';
 import { openDatabase } from './database/open.ts';
 import { listStores, removeInSteps, removeStore } from './store-list.ts';
 
 /** Lists the stores of this server, or removes those that are named: `npx tsx server/stores.ts remove <id>`. */
 const { DATABASE_URL, DATA_FOLDER = 'data' } = process.env;
 const database = await openDatabase(DATABASE_URL, DATA_FOLDER);
-if (!DATABASE_URL) await readInSteps(database);
 const [command, ...ids] = process.argv.slice(2);
 if (command === 'remove') {
   for (const id of ids) {

@@ -17,12 +17,15 @@ const killedServer = `
   await database.query("INSERT INTO stores (id, created_at) VALUES ('s1', '')");
   process.kill(process.pid, 'SIGKILL');`;
 
+function runServer(folder: string, code: string): string | null {
+  const node = ['--import', 'tsx', '--input-type=module', '--eval', code];
+  return spawnSync(process.execPath, node, { env: { ...process.env, DATA_FOLDER: folder } }).signal;
+}
+
 test('what was written outlives a server and a power cut, and two servers never share a folder', async () => {
   // Longer than the address of a socket may be.
   const folder = mkdtempSync(join(tmpdir(), `kovani-data-${'x'.repeat(100)}`));
-  const node = ['--import', 'tsx', '--input-type=module', '--eval', killedServer];
-  const { signal } = spawnSync(process.execPath, node, { env: { ...process.env, DATA_FOLDER: folder } });
-  expect(signal).toBe('SIGKILL');
+  expect(runServer(folder, killedServer)).toBe('SIGKILL');
 
   const database = await openDatabase(undefined, folder);
   expect(await database.query('SELECT id FROM stores')).toEqual([{ id: 's1' }]);
@@ -54,6 +57,26 @@ test('while the server runs its log of writes is cleared, and new rows are only 
   const state = `SELECT pg_current_wal_lsn() - redo_lsn < 16000000 AS "isCleared", analyze_count AS analysed, vacuum_count AS vacuumed
     FROM pg_control_checkpoint(), pg_stat_user_tables`;
   await vi.waitFor(async () => expect(await query(state)).toEqual([{ isCleared: true, analysed: 1, vacuumed: 0 }]));
+  rmSync(folder, { recursive: true });
+});
+
+test('all that a server has written can be read, such as to take it elsewhere, without filling up a full disk', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'kovani-data-'));
+  const write = `await database.query(\`INSERT INTO photos (store_id, kind, id, type, photo, bytes, uploaded_at)
+    SELECT 's1', 'workshop', n, '', convert_to(string_agg(md5(n || ':' || m), ''), 'UTF8'), 0, ''
+    FROM generate_series(1, 200) n, generate_series(1, 500) m GROUP BY n\`);
+    await database.query('CHECKPOINT');`;
+  runServer(folder, killedServer.replace('process.kill', `${write} process.kill`));
+  const disk = vi.spyOn(promises, 'statfs').mockResolvedValue({ bavail: 0, bsize: 1 } as StatsFs);
+  syncBuiltinESMExports();
+  const { query } = await openDatabase(undefined, folder);
+  disk.mockRestore();
+  syncBuiltinESMExports();
+  const log = () => query<{ bytes: number }>("SELECT pg_current_wal_insert_lsn() - '0/0' AS bytes");
+  const [before] = await log();
+  expect(await query('SELECT count(md5(photo)) AS photos FROM photos')).toEqual([{ photos: 200 }]);
+  const [after] = await log();
+  expect(Number(after?.bytes) - Number(before?.bytes)).toBeLessThan(100_000);
   rmSync(folder, { recursive: true });
 });
 

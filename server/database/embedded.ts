@@ -16,7 +16,7 @@ export async function openEmbedded(folder: string): Promise<Database> {
   const [all] = await database.query<{ bytes: number }>(
     `SELECT sum(${bytesToClear})::bigint AS bytes FROM pg_class WHERE relkind IN ('r', 't')`,
   );
-  if (Number(all?.bytes) < (await freeBytes(folder))) await database.query('VACUUM (ANALYZE)');
+  await (Number(all?.bytes) < (await freeBytes(folder)) ? database.query('VACUUM (ANALYZE)') : readInSteps(database));
   setInterval(
     () => void tidyUp(database, folder).catch(() => console.error('the database could not be tidied up')),
     60_000,
@@ -78,13 +78,13 @@ async function tidyUp({ query }: Database, folder: string): Promise<void> {
 }
 
 /**
- * Whoever first reads new rows has Postgres write their pages to its log. Where a full disk has no room for all of them at once,
- * Postgres wouldn't start any more: this comes before one reads much.
+ * Whoever first reads new rows has Postgres write their pages to its log. Where the disk may have no room for all of
+ * them at once, this comes before anybody reads much.
  */
-export async function readInSteps({ query }: Database): Promise<void> {
+async function readInSteps({ query }: Database): Promise<void> {
   const tables = await query<{ name: string; pages: number }>(
     `SELECT oid::regclass::text AS name, pg_relation_size(oid) / 8192 AS pages FROM pg_class
-     WHERE relkind = 'r' AND relnamespace = 'public'::regnamespace`,
+     WHERE relkind IN ('r', 't') AND relnamespace <> 'pg_catalog'::regnamespace`,
   );
   for (const { name, pages } of tables) {
     for (let page = 0; page < pages; page += 5000) {
