@@ -98,6 +98,8 @@ test('the room of a removed shop goes back to the disk, but not where that could
   expect(await size()).toBe(before);
   disk.mockRestore();
   syncBuiltinESMExports();
+  // The next start does this, and somebody tries again then.
+  await database.query('VACUUM');
   expect(await giveBackRoom(database, folder)).toBe(0);
   expect(await size()).toBeLessThan(0.6 * before);
   rmSync(folder, { recursive: true });

@@ -95,21 +95,22 @@ async function readInSteps({ query }: Database): Promise<void> {
 }
 
 /**
- * Gives the room of removed rows back to the disk; else Postgres keeps it for new ones. It writes a table anew to do so, and all
- * of it to the log, too: where the disk could fill up, the table stays as it is. Tells how many bytes would have to be free.
+ * Gives the room of removed rows back to the disk; else Postgres keeps it for new ones. It writes a table anew to do so,
+ * and all of it to the log, too: where the disk could fill up, the table stays as it is. Tells how many bytes would have
+ * to be free.
  */
 export async function giveBackRoom({ query }: Database, folder: string): Promise<number> {
-  await query('SELECT pg_stat_force_next_flush()');
-  // Nobody should wait an hour for the room of a shop that hardly had any.
-  const tables = await query<{ name: string; needed: number }>(
-    `SELECT oid::regclass::text AS name, 2 * pg_total_relation_size(oid) AS needed FROM pg_class
-     WHERE relkind = 'r' AND relnamespace = 'public'::regnamespace
-       AND pg_stat_get_dead_tuples(oid) + pg_stat_get_dead_tuples(reltoastrelid)
-         > 0.05 * (pg_stat_get_live_tuples(oid) + pg_stat_get_live_tuples(reltoastrelid))
-     ORDER BY needed`,
+  const tables = await query<{ name: string; bytes: number; needed: number }>(
+    `SELECT oid::regclass::text AS name, pg_table_size(oid) AS bytes, 2 * pg_total_relation_size(oid) AS needed
+     FROM pg_class WHERE relkind = 'r' AND relnamespace = 'public'::regnamespace ORDER BY needed`,
   );
-  for (const { name, needed } of tables) {
+  for (const { name, bytes, needed } of tables) {
     if (needed > (await freeBytes(folder))) return Math.max(...tables.map((table) => table.needed));
+    // Nobody should wait an hour for hardly any room. How much a large table has, a part of its rows tells.
+    await query(`CREATE TEMP TABLE part AS SELECT * FROM ${name} TABLESAMPLE BERNOULLI (5)`);
+    const [part] = await query<{ bytes: number }>("SELECT pg_table_size('part') AS bytes");
+    await query('DROP TABLE part');
+    if (bytes > 100_000_000 && Number(part?.bytes) / 0.05 > 0.9 * bytes) continue;
     // One after the other, so that the log never holds both.
     for (const work of ['VACUUM', 'VACUUM FULL']) {
       await query(`${work} ${name}`);
