@@ -62,7 +62,12 @@ test('a scan leads to its goods from wherever one types, and the count before it
   };
   await scanAndCount('8991111111111', '5');
   await scanAndCount('8992222222222', '7');
-  await page.getByLabel('Cari nama, SKU, atau barcode').click();
+  const search = page.getByLabel('Cari nama, SKU, atau barcode');
+  await search.click();
+  await scan(page, '8993333333333');
+  await page.getByText('Barcode 8993333333333 tidak ada di opname ini').waitFor();
+  await page.keyboard.type('Busi');
+  expect(await search.inputValue()).toBe('Busi');
   await scanAndCount('8992222222222', '8');
   await page.getByRole('button', { name: 'Hapus' }).click();
   await page.getByText('2 dari 3 barang dihitung').waitFor();

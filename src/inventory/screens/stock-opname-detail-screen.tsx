@@ -112,6 +112,8 @@ function OpnameCounts({ opname }: { opname: StockOpnameDetail }) {
             hint="Cari nama, SKU, atau barcode"
             value={search}
             onChange={(text) => setSearch({ search: text })}
+            // Goods whose code isn't known are looked for by their name.
+            autoFocus={scans > 0 && !scannedId}
             leavesCodes
           />
           <LongList rows={matchingLines(lines, search)} idOf={({ id }) => id} empty="Tidak ada barang yang cocok">
