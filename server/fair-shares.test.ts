@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { Hono } from 'hono';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { nowIso } from '../src/core/time.ts';
 import { createApi } from './api.ts';
 import { FairShares } from './fair-shares.ts';
@@ -117,7 +117,7 @@ test('large requests of shops come one after the other, and wait for none of a s
   const send = async (name: string) =>
     server.request(`/${name}`, { method: 'POST', body: new Uint8Array(2_500_000) }, connection);
   void send('stranger');
-  await vi.waitFor(() => expect(order).toEqual(['stranger begins']));
+  await expect.poll(() => order).toEqual(['stranger begins']);
   await Promise.all([send('shop'), send('another')]);
   expect(order.slice(1)).toEqual(['shop begins', 'shop ends', 'another begins', 'another ends']);
 });

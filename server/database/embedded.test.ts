@@ -53,10 +53,12 @@ test('while the server runs its log of writes is cleared, and new rows are only 
   for (let file = 0; file < 14; file++) {
     await query("SELECT pg_logical_emit_message(false, 'a', 'sale'), pg_switch_wal()");
   }
+  // Postgres tells what was written once a second, and this takes less.
+  await query('SELECT pg_stat_force_next_flush()');
   vi.advanceTimersByTime(60_000);
   const state = `SELECT pg_current_wal_lsn() - redo_lsn < 16000000 AS "isCleared", analyze_count AS analysed, vacuum_count AS vacuumed
     FROM pg_control_checkpoint(), pg_stat_user_tables`;
-  await vi.waitFor(async () => expect(await query(state)).toEqual([{ isCleared: true, analysed: 1, vacuumed: 0 }]));
+  await expect.poll(() => query(state)).toEqual([{ isCleared: true, analysed: 1, vacuumed: 0 }]);
   rmSync(folder, { recursive: true });
 });
 
