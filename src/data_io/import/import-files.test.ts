@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
+import { writeMeta } from '../../core/settings.ts';
 import { importFile, previewImport } from '../../testing/test-imports.ts';
 import { openWorkshop } from '../../testing/test-store.ts';
 import type { ColumnChoice } from './columns/column-choice.ts';
@@ -79,6 +80,43 @@ test('a choice of columns counts for files with the same titles, and for its own
   });
   expect(await open('receivables')).toMatchObject({ choice, needsReview: false });
   expect(await open('customers')).toBeUndefined();
+});
+
+test('a guess that nobody changed is remembered once something was brought in with it, other pairs at once', async () => {
+  const store = openWorkshop();
+  const list = (brush: string) => `Nama Barang;Harga;\nBusi;9000;15000\nKampas;${brush};45000\n`;
+  const open = async (brush: string) => {
+    const { batch } = await previewImport(store, 'products', list(brush));
+    if (batch.needsReview) await store.call.dataIo.rememberImportColumns(batch);
+    return batch;
+  };
+  await expect(store.call.dataIo.saveImport(await open('x'))).rejects.toThrow('Ada 1 baris yang salah');
+  const again = await open('30000');
+  expect(again.needsReview).toBe(true);
+  await store.call.dataIo.saveImport(again);
+  expect(await open('30000')).toMatchObject({ needsReview: false, choice: again.choice });
+
+  const byHand = ['nama', 'harga_modal', 'harga_jual'];
+  for (const choice of [byHand, again.choice]) {
+    await store.call.dataIo.rememberImportColumns({ ...again, choice });
+    expect(await open('30000')).toMatchObject({ needsReview: false, choice });
+  }
+});
+
+test('a book of debts whose balance an earlier version took for money of its customers is paired anew', async () => {
+  const store = openWorkshop();
+  const former = ['nama', 'telepon', 'saldo_piutang', null, 'saldo_deposit'];
+  writeMeta(
+    store.database,
+    'import_column_choices',
+    JSON.stringify({ 'customers:nama|hp|hutang|bayar|saldo': former }),
+  );
+  const { batch } = await previewImport(
+    store,
+    'customers',
+    'Nama;HP;Hutang;Bayar;Saldo\nAni;0812345678;9000;5000;4000\n',
+  );
+  expect(batch).toMatchObject({ needsReview: true, choice: ['nama', 'telepon', null, null, 'saldo_piutang'] });
 });
 
 test('what was brought in is remembered step by step', async () => {

@@ -6,7 +6,8 @@ import { type LongWork, type Progress, tellWithinStep } from '../../core/long-wo
 import type { RequestContext } from '../../core/request-context.ts';
 import { type ColumnChoice, columnMappingProblems } from './columns/column-choice.ts';
 import { headerKey, type ImportKind } from './columns/column-spec.ts';
-import { saveChoice } from './columns/saved-choices.ts';
+import { autoMatchColumns } from './columns/match-columns.ts';
+import { findSavedChoice, saveChoice } from './columns/saved-choices.ts';
 import { costTitles } from './columns/synonyms.ts';
 import { textAt } from './file/sheet.ts';
 import { columnsOfStep, type ImportStep, kindOfStep, noteStepDone, requireImportRights } from './import-steps.ts';
@@ -29,6 +30,8 @@ export interface ImportRequest {
   step: ImportStep;
   sheet: ImportTable;
   choice: ColumnChoice;
+  /** Its user was asked about the columns. */
+  needsReview: boolean;
 }
 
 export interface DryRun {
@@ -56,10 +59,18 @@ const kinds: Readonly<Record<ImportKind, KindOfImport>> = {
   quota: { importer: quotaImporter, entity: 'laundry_quota_txns' },
 };
 
-export const rememberImportColumns = (
-  { database }: RequestContext,
+/** A guess that nobody has changed may be wrong: it is remembered once something was brought in with it. */
+export function rememberImportColumns(
+  context: RequestContext,
   { step, sheet, choice }: Pick<ImportRequest, 'step' | 'choice'> & { sheet: Pick<ImportTable, 'headers'> },
-): void => saveChoice(database, step, sheet.headers, choice);
+): void {
+  const { database } = context;
+  const { headers } = sheet;
+  const known = columnsOfStep(context, step);
+  const isGuess = autoMatchColumns(headers, known).every(({ key }, column) => key === choice[column]);
+  if (isGuess && !findSavedChoice(database, step, headers, known)) return;
+  saveChoice(database, step, headers, known, choice);
+}
 
 /** Checks every row and saves nothing. */
 export function* checkImport(context: RequestContext, request: ImportRequest): LongWork<DryRun> {
@@ -102,6 +113,10 @@ export function* saveImport(context: RequestContext, request: ImportRequest): Lo
       after: { kind, format: request.sheet.sourceKind, ...result },
     });
     noteStepDone(database, request.step, rows.length);
+    if (request.needsReview) {
+      const { step, sheet, choice } = request;
+      saveChoice(database, step, sheet.headers, columnsOfStep(context, step), choice);
+    }
     return result;
   });
 }

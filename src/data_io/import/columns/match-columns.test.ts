@@ -35,7 +35,9 @@ test('columns are paired by their names, by synonyms, and by words in common', (
 test.each([
   [['Nama', 'HP', 'Hutang', 'Dibayar', 'Sisa Hutang'], customers, 'saldo_piutang'],
   [['Nama', 'HP', 'Total Piutang', 'Bayar', 'Sisa'], customers, 'saldo_piutang'],
+  [['Nama', 'HP', 'Hutang', 'Bayar', 'Saldo'], customers, 'saldo_piutang'],
   [['Nama', 'Harga', 'Stok Awal', 'Keluar', 'Stok Akhir'], goods, 'stok_awal'],
+  [['Nama', 'Harga', 'Stok', 'Keluar', 'Saldo'], goods, 'stok_awal'],
 ])('of %j the last column counts: what is left', (titles, known, key) => {
   expect(
     autoMatchColumns(titles, known)
@@ -43,6 +45,17 @@ test.each([
       .lastIndexOf(key),
   ).toBe(4);
   expect(pairs(titles, known)[2]).toEqual(['none', key]);
+});
+
+test.each([
+  [['Nama', 'HP', 'Saldo', 'Piutang']],
+  [['Nama', 'HP', 'Piutang', 'Saldo']],
+  [['Nama', 'HP', 'Saldo', 'Hutang', 'Bayar']],
+  [['Nama', 'HP', 'Hutang', 'Bayar', 'Sisa', 'Saldo']],
+  [['Nama', 'HP', 'Tgl Bayar', 'Hutang', 'Saldo']],
+  [['Nama', 'HP', 'Top Up', 'Bayar', 'Saldo']],
+])('in %j "Saldo" is money of the customer', (titles) => {
+  expect(pairs(titles)[titles.indexOf('Saldo')]).toEqual(['sure', 'saldo_deposit']);
 });
 
 test('titles that many kinds of lists have are no guess, and neither is what no row needs', () => {

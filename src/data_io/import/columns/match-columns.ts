@@ -21,7 +21,7 @@ export interface KnownColumns {
 
 /** Pairs the columns of a file with ours: first those whose names are known, then those with names much alike. */
 export function autoMatchColumns(headers: readonly string[], known: KnownColumns): ColumnMatch[] {
-  const names = headers.map(headerKey);
+  const names = titleKeys(headers, known);
   const { byName, isHidden, candidates } = namesOf(known);
   const balance = balances[known.kind] ?? '';
   const hasBalance = names.some((name) => byName.get(name) === balance);
@@ -52,6 +52,23 @@ const balances: Readonly<Partial<Record<ImportKind, string>>> = { customers: 'sa
 /** Counts before other columns of the same thing, which tell how much there was at first. */
 const saysWhatIsLeft = (name: string): boolean =>
   /(?:^|_)(?:sisa|akhir|outstanding|unpaid|remaining)(?:_|$)/.test(name);
+
+const paymentOrMovement =
+  /^(?:(?:total|jumlah|sudah|stok|barang|qty)_)*(?:(?:di|ter)?bayar|pembayaran|cicilan|angsuran|setoran|paid|payments?|masuk|keluar|terjual|in|out)(?:_\d+)?$/;
+
+/**
+ * The titles of a file as they are known. "Saldo" is money of the customer, but in a book of debts or stock, after a column of
+ * what was paid or moved, it is what is left: there it goes by "sisa".
+ */
+export function titleKeys(headers: readonly string[], known: KnownColumns): string[] {
+  const names = headers.map(headerKey);
+  const { byName } = namesOf(known);
+  const balance = balances[known.kind] ?? '';
+  const amounts = names.filter((name) => name === 'sisa' || byName.get(name) === balance);
+  const moved = names.findIndex((name) => paymentOrMovement.test(name));
+  if (moved === -1 || amounts.length === 0 || amounts.some(saysWhatIsLeft)) return names;
+  return names.map((name, column) => (name === 'saldo' && column > moved ? 'sisa' : name));
+}
 
 /** The first column that claims a name owns it, and a column's own names go before synonyms. */
 function namesOf({ kind, columns, hidesCost }: KnownColumns) {
