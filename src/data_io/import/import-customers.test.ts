@@ -1,8 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { finishWork } from '../../core/long-work.ts';
-import { customerCreditBalance } from '../../customers/store-credit.ts';
+import { creditLimitStatus } from '../../customers/credit-limit.ts';
+import { mergeCustomers } from '../../customers/merge-customers.ts';
+import { addCustomerCredit, customerCreditBalance } from '../../customers/store-credit.ts';
+import { payReceivable } from '../../receivables/receivable-payments.ts';
 import { addCustomer } from '../../testing/test-customers.ts';
 import { importFile, previewImport } from '../../testing/test-imports.ts';
+import { addGoods } from '../../testing/test-products.ts';
+import { sell } from '../../testing/test-sales.ts';
 import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
 import { saveImport } from './import-run.ts';
 
@@ -14,6 +19,12 @@ beforeEach(() => {
 
 const customers = () => store.database.selectAll('SELECT * FROM customers ORDER BY created_at, rowid');
 const debts = () => store.database.selectAll('SELECT amount, paid_amount, status, due_date FROM receivables');
+const payDebt = (amount: number) => {
+  const [debt] = store.database.selectAll<{ id: string }>('SELECT id FROM receivables ORDER BY rowid');
+  return payReceivable(store.context, { receivableId: String(debt?.id), amount, method: 'CASH', note: '' });
+};
+const spend = (customerId: string, amount: number) =>
+  addCustomerCredit(store.context, { customerId, amount: -amount, kind: 'PAYMENT', refType: 'sale', note: '' });
 const titles = 'nama;telepon;alamat;tanggal lahir;limit;poin;deposit;piutang;tempo\n';
 const file = `${titles}Budi;0812-3456-789;"Jl. Melati\n5";17/08/1990;500.000;120;50.000;75.000;31/12/2026\n`;
 
@@ -106,6 +117,60 @@ test('an old debt does not fall below what was paid', async () => {
   store.database.execute('UPDATE receivables SET paid_amount = 50000');
   const { rows } = await previewImport(store, 'receivables', 'nama;hp;piutang\nBudi;08123456789;10.000\n');
   expect(rows[0]?.errors).toEqual(['saldo piutang tidak boleh di bawah yang sudah dibayar (Rp50.000)']);
+});
+
+test("a list that is kept up to date tells today's balances, and what was paid, bought and used here counts once", async () => {
+  const list = (deposit: number, debt: number) => `nama;hp;deposit;piutang\nBudi;08123456789;${deposit};${debt}\n`;
+  await importFile(store, 'customers', list(50_000, 150_000));
+  const customerId = String(customers()[0]?.id);
+  const oil = addGoods(store, { sellPrice: 30_000 });
+  const balances = () => [
+    customerCreditBalance(store.database, customerId),
+    creditLimitStatus(store.context, customerId).outstanding,
+  ];
+  const days: [work: () => unknown, deposit: number, debt: number][] = [
+    [() => payDebt(50_000), 50_000, 100_000],
+    [() => sell(store, [[oil, 1000]], { customerId, payments: [] }), 50_000, 130_000],
+    // Only the old debt was kept in the list.
+    [() => spend(customerId, 20_000), 30_000, 100_000],
+    [() => payDebt(100_000), 30_000, 0],
+    [() => spend(customerId, 30_000), 0, 30_000],
+  ];
+  for (const [work, deposit, debt] of days) {
+    await work();
+    const before = balances();
+    expect(await importFile(store, 'customers', list(deposit, debt))).toMatchObject({ unchanged: 1 });
+    expect(balances()).toEqual(before);
+  }
+});
+
+test('what is bought after an old debt was crossed out in the list is no second debt', async () => {
+  const list = (debt: number) => `nama;hp;piutang\nBudi;08123456789;${debt}\n`;
+  await importFile(store, 'customers', list(75_000));
+  await importFile(store, 'customers', list(0));
+  const customerId = String(customers()[0]?.id);
+  await sell(store, [[addGoods(store, { sellPrice: 30_000 }), 1000]], { customerId, payments: [] });
+  expect(await importFile(store, 'customers', list(30_000))).toMatchObject({ unchanged: 1 });
+  const { rows } = await previewImport(store, 'customers', list(40_000));
+  expect(rows[0]?.values).toEqual(['saldo piutang: Rp30.000 → Rp70.000']);
+});
+
+test('who was merged with somebody of another number has what is left of both rows of the list', async () => {
+  const list = (budi: number) =>
+    `nama;hp;deposit;piutang\nBudi;08123456789;${budi};${budi}\nPak Budi;08129999999;30000;30000\n`;
+  await importFile(store, 'customers', list(50_000));
+  const [budi, other] = customers().map(({ id }) => String(id)) as [string, string];
+  mergeCustomers(store.context, budi, other);
+  spend(budi, 20_000);
+  payDebt(20_000);
+  expect(await importFile(store, 'customers', list(30_000))).toMatchObject({ unchanged: 2 });
+});
+
+test('the preview of another debt says what will be left after what was paid here', async () => {
+  await importFile(store, 'customers', file);
+  payDebt(50_000);
+  const { rows } = await previewImport(store, 'customers', 'nama;hp;piutang\nBudi;08123456789;60.000\n');
+  expect(rows[0]?.values).toEqual(['saldo piutang: Rp25.000 → Rp10.000']);
 });
 
 test('one wrong row keeps the whole file out', async () => {

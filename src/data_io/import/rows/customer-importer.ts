@@ -38,10 +38,9 @@ import {
   bookOpeningPoints,
   isCalled,
   openingDifference,
-  openingNote,
   openingRecordIds,
 } from './opening-balances.ts';
-import { type DebtChange, openingDebtChange, saveOpeningDebt } from './opening-debt.ts';
+import { addedDebt, type DebtChange, findKnownDebts, openingDebtChange, saveOpeningDebt } from './opening-debt.ts';
 
 type Customer = Row<'customers'>;
 
@@ -52,6 +51,7 @@ interface OpeningChanges {
   points: number;
   deposit: number;
   debt: DebtChange | null;
+  owedBefore: number;
 }
 
 /** Customers are known by their phone. What they had and owed elsewhere is booked once, however often the file comes. */
@@ -148,11 +148,7 @@ function readOpening(
   const recordIds = stored ? openingRecordIds(database, stored) : [];
   const difference = (kind: 'points' | 'deposit', wanted: number) =>
     openingDifference(database, kind, recordIds, wanted);
-  const debts = database.selectAll<Row<'receivables'>>(
-    `SELECT * FROM receivables WHERE customer_id IN (SELECT value FROM json_each(?))
-       AND +sale_id IS NULL AND note = ? AND status <> 'CANCELLED'`,
-    [JSON.stringify(recordIds), openingNote],
-  );
+  const debts = findKnownDebts(database, recordIds);
   const dueDate = cells.read('jatuh_tempo', parseDate);
   const owed = cells.read('saldo_piutang', parseRupiah);
   const points = cells.read('poin', (cell) => parseWholeInRange(cell, 100_000_000));
@@ -165,6 +161,7 @@ function readOpening(
     points: points === null || isTodays ? 0 : (cells.attempt(() => difference('points', points)) ?? 0),
     deposit: cells.read('saldo_deposit', (cell) => difference('deposit', parseRupiah(cell))) ?? 0,
     debt: cells.attempt(() => openingDebtChange(debts, owed, dueDate)),
+    owedBefore: debts.owed,
   };
 }
 
@@ -189,7 +186,7 @@ function noteBalances(
   { database }: RequestContext,
   row: ImportRow,
   stored: Customer | null,
-  { points, deposit, debt }: OpeningChanges,
+  { points, deposit, debt, owedBefore }: OpeningChanges,
   creditLimit: number | undefined,
 ): void {
   const noteChange = (word: string, former: number, next: number, textOf: (amount: number) => string) =>
@@ -198,12 +195,9 @@ function noteBalances(
   const ownDeposit = stored && deposit !== 0 ? customerCreditBalance(database, stored.id) : 0;
   noteChange('poin', ownPoints, ownPoints + points, groupThousands);
   noteChange('saldo deposit', ownDeposit, ownDeposit + deposit, formatRupiah);
-  if (debt) noteChange('saldo piutang', debtBefore(debt), debtAfter(debt), formatRupiah);
+  if (debt) noteChange('saldo piutang', owedBefore, owedBefore + addedDebt(debt), formatRupiah);
   if (creditLimit !== undefined) noteChange('limit piutang', stored?.credit_limit ?? 0, creditLimit, formatRupiah);
 }
-
-const debtBefore = (change: DebtChange): number => (change.action === 'create' ? 0 : change.debt.amount);
-const debtAfter = (change: DebtChange): number => (change.action === 'cancel' ? 0 : change.amount);
 
 /** Tells how many balances were booked. */
 function saveOpening(context: RequestContext, customerId: string, { points, deposit, debt }: OpeningChanges): number {

@@ -7,7 +7,7 @@ import type { Row } from '../../../core/schema/contract.ts';
 import { plainName } from '../../../core/texts.ts';
 import { findLiveCustomer } from '../../../customers/customer-view.ts';
 import { addLoyaltyPoints, loyaltyPointsBalance } from '../../../customers/loyalty/loyalty-points.ts';
-import { resolveMergedCustomer } from '../../../customers/merged-customers.ts';
+import { mergedCustomerIds, resolveMergedCustomer } from '../../../customers/merged-customers.ts';
 import { addCustomerCredit, customerCreditBalance } from '../../../customers/store-credit.ts';
 import { CellProblem } from './cell-parsers.ts';
 
@@ -58,7 +58,10 @@ const balances = {
   deposit: { table: 'customer_credits', column: 'amount', balanceOf: customerCreditBalance, label: 'saldo deposit' },
 } as const;
 
-/** What is still to be booked so that the file's balance is there once, however often it is brought in. */
+/**
+ * What is still to be booked so that the file's balance is there once, however often it is brought in. Who keeps the list up
+ * to date notes in it what was used here, too: then it says what is left by now.
+ */
 export function openingDifference(
   database: AppDatabase,
   kind: keyof typeof balances,
@@ -66,14 +69,22 @@ export function openingDifference(
   wanted: number,
 ): number {
   const { table, column, balanceOf, label } = balances[kind];
-  const booked = database.selectOne<{ total: number }>(
-    `SELECT coalesce(sum(${column}), 0) AS total FROM ${table}
-     WHERE customer_id IN (SELECT value FROM json_each(?)) AND ref_type = ?`,
-    [JSON.stringify(recordIds), openingRefType],
-  );
-  const difference = wanted - (booked?.total ?? 0);
+  const bookedOn = (ids: readonly string[]) =>
+    database.selectOne(
+      `SELECT coalesce(sum(${column}), 0) AS total, count(*) AS count FROM ${table}
+       WHERE customer_id IN (SELECT value FROM json_each(?)) AND ref_type = ?`,
+      [JSON.stringify(ids), openingRefType],
+    ) as { total: number; count: number };
+  const booked = bookedOn(recordIds);
+  const difference = wanted - booked.total;
   const [customerId] = recordIds;
-  if (difference < 0 && customerId !== undefined && balanceOf(database, customerId) + difference < 0) {
+  if (difference === 0 || customerId === undefined) return difference;
+  const balance = balanceOf(database, customerId);
+  // Who was merged into the customer has a row of their own in the list, with what it brought.
+  const broughtToAll = bookedOn(mergedCustomerIds(database, customerId)).total;
+  const isTodays = wanted === balance || wanted === balance - broughtToAll + booked.total;
+  if (booked.count > 0 && isTodays) return 0;
+  if (difference < 0 && balance + difference < 0) {
     throw new CellProblem(`${label} tidak bisa dikurangi lagi: sebagian sudah dipakai pelanggan`);
   }
   return difference;

@@ -1,15 +1,25 @@
 import { writeAuditLog } from '../../../core/audit.ts';
+import type { AppDatabase } from '../../../core/database/database.ts';
 import { insertRow, updateWhere } from '../../../core/database/rows.ts';
 import { formatRupiah } from '../../../core/formats.ts';
 import { nextDocumentNumber } from '../../../core/numbers.ts';
 import type { RequestContext } from '../../../core/request-context.ts';
 import type { Row } from '../../../core/schema/contract.ts';
+import { sumOf } from '../../../core/sum-of.ts';
 import { nowIso } from '../../../core/time.ts';
 import { recountOverpaid } from '../../../receivables/overpaid-debts.ts';
 import { CellProblem } from './cell-parsers.ts';
 import { openingEntryId, openingNote } from './opening-balances.ts';
 
-type Debt = Pick<Row<'receivables'>, 'id' | 'amount' | 'paid_amount' | 'due_date'>;
+type Debt = Pick<Row<'receivables'>, 'id' | 'amount' | 'paid_amount' | 'due_date' | 'status'>;
+
+/** What a customer owes before a file is brought in. */
+export interface KnownDebts {
+  /** By earlier files. */
+  brought: readonly Debt[];
+  /** By now, all debts together. */
+  owed: number;
+}
 
 /** What a file changes about the debt that earlier files have brought. */
 export type DebtChange =
@@ -17,19 +27,40 @@ export type DebtChange =
   | { action: 'update'; debt: Debt; amount: number; dueDate: string | null }
   | { action: 'cancel'; debt: Debt };
 
-/** Null for what the file leaves empty, and when nothing changes. */
+export function findKnownDebts(database: AppDatabase, recordIds: readonly string[]): KnownDebts {
+  const debts = database.selectAll<Debt & { isBrought: boolean }>(
+    `SELECT *, +sale_id IS NULL AND note = ?2 AS isBrought FROM receivables
+     WHERE customer_id IN (SELECT value FROM json_each(?1)) AND (+status = 'OPEN' OR isBrought)`,
+    [JSON.stringify(recordIds), openingNote],
+  );
+  return {
+    brought: debts.filter(({ isBrought }) => isBrought),
+    owed: sumOf(debts.filter(({ status }) => status === 'OPEN').map((debt) => restOf(debt))),
+  };
+}
+
+const restOf = ({ amount, paid_amount }: Debt, owedAtFirst = amount): number => Math.max(0, owedAtFirst - paid_amount);
+
+/**
+ * Null for what the file leaves empty, and when nothing changes. Who keeps the list up to date notes in it what was paid and
+ * bought here, too: then it says what is owed by now.
+ */
 export function openingDebtChange(
-  debts: readonly Debt[],
+  { brought, owed }: KnownDebts,
   amount: number | null,
   dueDate: string | null,
 ): DebtChange | null {
+  const debts = brought.filter(({ status }) => status !== 'CANCELLED');
   const [first, ...others] = debts;
-  const same = amount === null && others.length === 0 ? first : debts.find((debt) => debt.amount === amount);
+  const same =
+    amount === null && others.length === 0
+      ? first
+      : (debts.find((debt) => debt.amount === amount) ?? debts.find((debt) => restOf(debt) === amount));
   if (same) {
     const isLater = dueDate !== null && dueDate !== same.due_date;
     return isLater ? { action: 'update', debt: same, amount: same.amount, dueDate } : null;
   }
-  if (amount === null) return null;
+  if (amount === null || (brought.length > 0 && amount === owed)) return null;
   if (!first) return amount > 0 ? { action: 'create', amount, dueDate } : null;
   if (others.length > 0) {
     throw new CellProblem('saldo piutang sudah tercatat beberapa kali untuk pelanggan ini. Ubah lewat menu Piutang');
@@ -39,6 +70,12 @@ export function openingDebtChange(
   }
   if (amount === 0) return { action: 'cancel', debt: first };
   return { action: 'update', debt: first, amount, dueDate: dueDate ?? first.due_date };
+}
+
+/** How much more is owed after a change, or less. */
+export function addedDebt(change: DebtChange): number {
+  if (change.action === 'create') return change.amount;
+  return restOf(change.debt, change.action === 'cancel' ? 0 : change.amount) - restOf(change.debt);
 }
 
 export function saveOpeningDebt(context: RequestContext, customerId: string, change: DebtChange): void {
