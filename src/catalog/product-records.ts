@@ -40,7 +40,10 @@ export const hasStockHistory = (database: AppDatabase, variantId: string, locati
   ) !== null;
 
 /** Whether its cost follows from its stock. Until more than the opening stock has moved, it is what somebody has typed. */
-export const costFollowsStock = (database: AppDatabase, { id, cost_price }: Row<'item_variants'>): boolean =>
+export const costFollowsStock = (
+  database: AppDatabase,
+  { id, cost_price }: Pick<Row<'item_variants'>, 'id' | 'cost_price'>,
+): boolean =>
   cost_price !== 0 &&
   database.selectOne(
     "SELECT 1 FROM stock_movements WHERE variant_id = ? AND qty_milli <> 0 AND ref_type IS NOT 'item' LIMIT 1",

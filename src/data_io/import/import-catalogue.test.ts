@@ -2,7 +2,8 @@ import { beforeEach, expect, test } from 'vitest';
 import { writeSetting } from '../../core/settings.ts';
 import { saveServicePackage } from '../../price_list/save-service.ts';
 import { importFile, previewImport } from '../../testing/test-imports.ts';
-import { addProduct, addService, goods, unitId, withVariants } from '../../testing/test-products.ts';
+import { addGoods, addProduct, addService, goods, unitId, withVariants } from '../../testing/test-products.ts';
+import { sell } from '../../testing/test-sales.ts';
 import { addStaff, workAs } from '../../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
 import { importedId } from './rows/imported-ids.ts';
@@ -54,8 +55,18 @@ test('services and parts come with their prices, codes and stock, and only once'
   expect(rows.map(({ action }) => action)).toEqual(Array(5).fill('unchanged'));
 });
 
+test('until something was sold, a corrected list puts costs right, and forgets none', async () => {
+  const list = (cost: string) => `nama;harga;hpp;stok\nBusi;18.000;${cost};30\n`;
+  await importFile(store, 'products', list('12'));
+  await importFile(store, 'products', list('12.000'));
+  expect(await importFile(store, 'products', list('0'))).toMatchObject({ unchanged: 1 });
+  expect(catalogue()).toEqual([['Busi', '', 18_000, 12_000, null, null, 'pcs', 30_000]]);
+});
+
 test('goods that have moved keep their cost and stock', async () => {
   await importFile(store, 'products', file);
+  const oil = store.database.selectOne<{ id: string }>("SELECT id FROM item_variants WHERE sku = 'OLI-1'");
+  await sell(store, [[String(oil?.id), 1000]]);
   const changed = 'nama;jenis;harga;hpp;sku;stok\nOli 1 liter;part;60.000;45.000;OLI-1;20\n';
   const { rows } = await previewImport(store, 'products', changed);
   expect(rows[0]?.warnings).toEqual([
@@ -64,7 +75,33 @@ test('goods that have moved keep their cost and stock', async () => {
     'diubah: nama, harga jual',
   ]);
   await importFile(store, 'products', changed);
-  expect(catalogue()).toContainEqual(['Oli 1 liter', '', 60_000, 40_000, 'OLI-1', 'oli', 'kaleng', 12_000]);
+  expect(catalogue()).toContainEqual(['Oli 1 liter', '', 60_000, 40_000, 'OLI-1', 'oli', 'kaleng', 11_000]);
+});
+
+test.each([
+  ['harga;hpp', '40.000;60.000', '15.000;9.000', /^Kebanyakan harga jual di bawah harga modal/],
+  ['harga;harga motor', '18;', ';75', /^Kebanyakan harga di bawah Rp1.000/],
+])(
+  'above the preview stands what looks wrong with most prices of a list: %s',
+  async (titles, doubtful, right, note) => {
+    const notes = async (...prices: string[]) => {
+      const rows = prices.map((price, index) => `Barang ${index};${price}`);
+      return (await previewImport(store, 'products', [`nama;${titles}`, ...rows].join('\n'))).notes;
+    };
+    expect(await notes(doubtful, doubtful, right)).toContainEqual(expect.stringMatching(note));
+    expect(await notes('50.000;40.000', '50.000;40.000', doubtful)).not.toContainEqual(expect.stringMatching(note));
+  },
+);
+
+test('above the preview stands how many goods get no stock from the list, unless they have it', async () => {
+  const list = 'nama;harga;stok\nOli;50.000;24\nBusi;18.000;30\n';
+  const stockNotes = async () =>
+    (await previewImport(store, 'products', list)).notes.filter((note) => note.startsWith('Stok '));
+  await sell(store, [[addGoods(store, { name: 'Oli' }), 2000]]);
+  const ofOil = [expect.stringMatching(/^Stok 1 barang di file tidak dipakai/)];
+  expect(await stockNotes()).toEqual(ofOil);
+  await importFile(store, 'products', list);
+  expect(await stockNotes()).toEqual(ofOil);
 });
 
 test('a price list without kinds changes what it knows, adds parts, and shows both prices', async () => {

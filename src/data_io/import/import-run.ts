@@ -79,7 +79,7 @@ export function* checkImport(context: RequestContext, request: ImportRequest): L
   return {
     // Who copied a row for somebody new, and left its ID in it, must see whom that would rename.
     rows: [...shown.filter(({ isRenamed }) => isRenamed), ...shown.filter(({ isRenamed }) => !isRenamed)],
-    notes: [...(importer.notes ?? []), ...fileNotes(context, request)],
+    notes: [...(importer.notes?.(rows) ?? []), ...fileNotes(context, request)],
   };
 }
 

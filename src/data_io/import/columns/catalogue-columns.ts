@@ -65,7 +65,7 @@ export const catalogueColumns = (mode: WorkshopMode, showsCost: boolean): Column
           'cost_price hpp modal harga_beli',
           'Angka tanpa Rp, boleh 12.000',
           '',
-          'Kosong = 0 / tidak diubah. Barang yang sudah punya riwayat stok memakai rata-rata stok',
+          'Kosong = 0 / tidak diubah. Barang yang sudah pernah dijual atau dibeli memakai rata-rata stok',
         ),
       ]
     : []),

@@ -1,5 +1,6 @@
 import { findItem, offeredVariants } from '../../../catalog/product-records.ts';
 import type { AppDatabase } from '../../../core/database/database.ts';
+import { groupThousands } from '../../../core/formats.ts';
 import { groupBy } from '../../../core/group-by.ts';
 import type { RequestContext } from '../../../core/request-context.ts';
 import type { Row } from '../../../core/schema/contract.ts';
@@ -14,6 +15,7 @@ import { CellProblem, findChoice, parseChoice, parseProductCode, parseText } fro
 import { goodsRows } from './goods-rows.ts';
 import type { Importer, ImportRow, RowCells, TextsOf } from './import-row.ts';
 import { importedId } from './imported-ids.ts';
+import { notesOnPrices } from './price-notes.ts';
 import { serviceRows } from './service-rows.ts';
 
 /** What a row says of itself before it is known whether the store has it. */
@@ -94,7 +96,20 @@ export function catalogueImporter(context: RequestContext, textsOf: TextsOf): Im
     const given = { name: keepsName ? null : itsName, nameInFile: nameInFile ?? '', sku, barcode, category };
     return checks[itsKind]({ row, cells, ...given, found });
   };
-  return { check, notes: hasKinds ? [] : [noteOnKinds(textsOf, kinds)] };
+  const notes = (rows: readonly ImportRow[]) => [
+    ...notesOnPrices(textsOf),
+    ...noteOnStock(rows),
+    ...(hasKinds ? [] : [noteOnKinds(textsOf, kinds)]),
+  ];
+  return { check, notes };
+}
+
+function noteOnStock(rows: readonly ImportRow[]): string[] {
+  const count = rows.filter(({ losesStock }) => losesStock).length;
+  if (count === 0) return [];
+  return [
+    `Stok ${groupThousands(count)} barang di file tidak dipakai: stoknya sudah tercatat di sini. Ubah lewat Stok opname.`,
+  ];
 }
 
 /** What new rows become whose kind isn't said. */

@@ -1,6 +1,6 @@
 import { requireFreeCodes } from '../../../catalog/product-codes.ts';
 import type { ProductWithVariants, VariantInput } from '../../../catalog/product-input.ts';
-import { hasStockHistory, offeredVariants } from '../../../catalog/product-records.ts';
+import { costFollowsStock, hasStockHistory, offeredVariants } from '../../../catalog/product-records.ts';
 import { saveProduct } from '../../../catalog/product-save.ts';
 import { sharedVariantId } from '../../../catalog/product-writes.ts';
 import { wholeProductWithVariants } from '../../../catalog/whole-product.ts';
@@ -8,6 +8,7 @@ import type { AppDatabase } from '../../../core/database/database.ts';
 import { formatQtyMilliText, formatRupiah } from '../../../core/formats.ts';
 import { currentLocationId } from '../../../core/location.ts';
 import type { RequestContext } from '../../../core/request-context.ts';
+import { stockLevelRow } from '../../../inventory/ledger.ts';
 import { isBroken } from '../../../inventory/whole-units.ts';
 import type { CatalogueRow, FoundItem } from './catalogue-importer.ts';
 import type { CatalogueNames, Category, Unit } from './catalogue-names.ts';
@@ -224,8 +225,8 @@ function problemsOfWhole({ product, unit }: Draft): string[] {
 const unitText = (unit: Unit | null): string => (unit ? `satuan "${unit.code}"` : 'tanpa satuan');
 
 /**
- * Once goods have moved, their cost follows from that alone, and so does their stock at an outlet. Only a cost that was
- * forgotten is taken.
+ * Once goods have a stock at an outlet, it follows from what moves there, and so does their cost once more than that has moved.
+ * Only a cost that was forgotten is taken then.
  */
 function readStock(
   { database }: RequestContext,
@@ -240,13 +241,19 @@ function readStock(
     if (!isBroken(unit?.fractional !== 1, stock)) return stock;
     throw new CellProblem(`stok awal harus bilangan bulat: "${cell.text}" (${unitText(unit)} tidak boleh desimal)`);
   });
-  const hasMoved = (locationId?: string) => variant.id !== null && hasStockHistory(database, variant.id, locationId);
-  const keepsCost = variant.costPrice !== 0 && hasMoved();
+  const id = variant.id ?? '';
+  const hasMoved = (locationId?: string) => hasStockHistory(database, id, locationId);
+  const keepsCost =
+    costPrice === 0
+      ? variant.costPrice !== 0 && hasMoved()
+      : costFollowsStock(database, { id, cost_price: variant.costPrice });
   if (keepsCost && costPrice !== null && costPrice !== variant.costPrice) {
     row.warnings.push(`harga modal diabaikan (mengikuti rata-rata stok ${formatRupiah(variant.costPrice)})`);
   }
-  const keepsStock = hasMoved(currentLocationId(database));
+  const locationId = currentLocationId(database);
+  const keepsStock = hasMoved(locationId);
   if (initialStockMilli) {
+    row.losesStock = keepsStock && stockLevelRow(database, id, locationId)?.on_hand_milli !== initialStockMilli;
     row.warnings.push(
       keepsStock
         ? 'stok awal diabaikan (barang sudah punya riwayat stok; ubah lewat Stok opname)'

@@ -17,6 +17,8 @@ export interface ImportRow {
   isRenamed: boolean;
   /** Names, prices and balances that will be saved, beside those that they replace: "harga jual: Rp9.000 → Rp10.000". */
   values: string[];
+  /** Its stock isn't taken, as it is counted here already, and is another one. */
+  losesStock: boolean;
 }
 
 export interface CheckedRow extends ImportRow {
@@ -29,8 +31,8 @@ export interface Importer {
   check(row: ImportRow, cells: RowCells): CheckedRow;
   /** Comes last, within the same transaction. */
   finish?(): void;
-  /** How it reads the file as a whole. */
-  notes?: string[];
+  /** How it reads the file as a whole, and what may be wrong with that. */
+  notes?(rows: readonly ImportRow[]): string[];
 }
 
 /** What stands in the column of this key, row by row; null when the file has no such column. */
@@ -44,6 +46,7 @@ export const newImportRow = ({ line }: SheetRow): ImportRow => ({
   warnings: [],
   isRenamed: false,
   values: [],
+  losesStock: false,
 });
 
 /** Tells whether a value is another than before, and shows both. An empty text is no value. */
