@@ -104,6 +104,14 @@ test('above the preview stands how many goods get no stock from the list, unless
   expect(await stockNotes()).toEqual(ofOil);
 });
 
+test('a second row of titles is called so', async () => {
+  expect(await problems('Nama Barang;Harga;\n;BELI;JUAL\nBusi;9000;15000\n')).toEqual([
+    'tanpa nama, tampaknya ini judul kolom. Hapus baris ini dari file',
+    '',
+  ]);
+  expect(await problems('Nama Barang;Harga\n;9000\n')).toEqual(['nama wajib diisi']);
+});
+
 test('a price list without kinds changes what it knows, adds parts, and shows both prices', async () => {
   addService(store, 'Ganti oli', 20_000);
   const list = 'No;Nama Barang;Harga\n1;Ganti oli;25.000\n2;Busi;15.000\n';

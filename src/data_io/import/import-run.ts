@@ -148,7 +148,16 @@ function* checkRows(
     else rows.push(importer.check(row, new RowCells(own?.source ?? source, known, row.errors, own?.id)));
     yield { done: rows.length, total: sheet.dataRows.length, text: 'Memeriksa' };
   }
+  const [first] = rows;
+  if (first && first.errors.length > 0 && looksLikeTitles(sheet, known)) {
+    first.errors = ['tanpa nama, tampaknya ini judul kolom. Hapus baris ini dari file'];
+  }
   return { importer, rows };
+}
+
+/** Below "Harga" may stand a second row of titles: "Beli" and "Jual". */
+function looksLikeTitles({ dataRows: [first] }: ImportTable, choice: ColumnChoice): boolean {
+  return first !== undefined && !textAt(first, choice.indexOf('nama')) && !first.cells.some((cell) => /\d/.test(cell));
 }
 
 function finishNow<Result>(work: Generator<Progress, Result, void>): Result {
