@@ -4,6 +4,8 @@ export const trimOrNull = (text: string | null | undefined): string | null => te
 /** A text cut to so many letters. Cut by its length, it could end in half an emoji, which no server can read. */
 export const firstLetters = (text: string, most: number): string => Array.from(text).slice(0, most).join('');
 
+export const capitalized = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);
+
 /** A name as screens show it and people type it: in spreadsheets, several blanks often stand for one. */
 export const withSingleBlanks = (name: string): string => name.replace(/\s+/g, ' ');
 

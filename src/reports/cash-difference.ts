@@ -5,13 +5,19 @@ import { type LocationScope, locationFilterSql } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { allOf } from '../core/database/sql-part.ts';
 import type { PeriodTimes } from '../core/periods.ts';
-import { isAutoDailyDrawerSql } from '../core/shift-kinds.ts';
+import { isAutoDailyDrawerSql, isCashierShiftSql } from '../core/shift-kinds.ts';
+import { sumOf } from '../core/sum-of.ts';
 
-export interface CashDifference {
+export interface CountedCash {
   /** What was too much in some drawers, and too little in others: one doesn't make up for the other. */
   cashOver: number;
   cashShort: number;
-  /** Both together: below 0 when money is missing. */
+  /** Whether anybody has counted at all. */
+  isCounted: boolean;
+}
+
+export interface CashDifference extends CountedCash {
+  /** What was too much less what was too little: below 0 when money is missing. */
   shiftCashDiff: number;
 }
 
@@ -21,34 +27,44 @@ export interface CashDifference {
  * there at the next.
  */
 export function countedCashDiff(database: AppDatabase, times: PeriodTimes, scope: LocationScope): CashDifference {
-  const inPeriod = (column: string) =>
-    allOf(
-      { sql: `${column} >= ? AND ${column} <= ?`, params: [...times] },
-      locationFilterSql('shifts.location_id', scope),
-    );
-  const [closed, counted] = [inPeriod('closed_at'), inPeriod('m.at')];
-  const { cashOver, cashShort } = database.selectOne(
+  const inPeriod = (column: string, outletColumn = 'shifts.location_id') =>
+    allOf({ sql: `${column} >= ? AND ${column} <= ?`, params: [...times] }, locationFilterSql(outletColumn, scope));
+  const [closed, found, counted] = [inPeriod('closed_at'), inPeriod('m.at'), inPeriod('at', 'location_id')];
+  const difference = database.selectOne(
     `WITH found AS (
        SELECT id AS drawer, ${shiftDifferenceSql} AS amount FROM shifts WHERE ${closed.sql}
        UNION ALL SELECT iif(${isAutoDailyDrawerSql}, shifts.location_id, shifts.id), iif(m.type = 'IN', m.amount, -m.amount)
-         FROM cash_movements m JOIN shifts ON shifts.id = m.shift_id WHERE ${counted.sql} AND ${isCountDifference}),
+         FROM cash_movements m JOIN shifts ON shifts.id = m.shift_id WHERE ${found.sql} AND ${isCountDifference}),
        drawers AS (SELECT sum(amount) AS amount FROM found GROUP BY drawer)
-     SELECT total(amount) FILTER (WHERE amount > 0) AS cashOver, total(-amount) FILTER (WHERE amount < 0) AS cashShort
+     SELECT total(amount) FILTER (WHERE amount > 0) AS cashOver, total(-amount) FILTER (WHERE amount < 0) AS cashShort,
+       EXISTS (SELECT 1 FROM shifts WHERE ${closed.sql} AND ${isCashierShiftSql})
+       OR EXISTS (SELECT 1 FROM audit_logs WHERE ${counted.sql} AND action = 'CASH_COUNT') AS isCounted
      FROM drawers`,
-    [...closed.params, ...counted.params],
-  ) as Pick<CashDifference, 'cashOver' | 'cashShort'>;
-  return { cashOver, cashShort, shiftCashDiff: cashOver - cashShort };
+    [...closed.params, ...found.params, ...closed.params, ...counted.params],
+  ) as CountedCash;
+  return { ...difference, shiftCashDiff: difference.cashOver - difference.cashShort };
 }
 
-/** "tidak ada", "kurang 5.000", "lebih 5.000" or "kurang 5.000, lebih 2.000" */
+/** "tidak ada", "kurang 5.000", "lebih 5.000", "kurang 5.000, lebih 2.000" or "belum dihitung" */
 export function cashDiffText(
-  { cashOver, cashShort }: Omit<CashDifference, 'shiftCashDiff'>,
+  { cashOver, cashShort, isCounted }: CountedCash,
   amountText: (amount: number) => string,
+  rightText = 'tidak ada',
 ): string {
   const found = [cashShort > 0 && `kurang ${amountText(cashShort)}`, cashOver > 0 && `lebih ${amountText(cashOver)}`];
-  return found.filter(Boolean).join(', ') || 'tidak ada';
+  return found.filter(Boolean).join(', ') || (isCounted ? rightText : 'belum dihitung');
 }
 
-/** The same of one daily drawer; null while nobody has counted it. */
+/** Of shifts by how much each was wrong; null where nobody has counted. */
+export function countedCashOf(differences: readonly (number | null)[]): CountedCash {
+  const counted = differences.filter((difference) => difference !== null);
+  return {
+    cashOver: sumOf(counted.map((difference) => Math.max(difference, 0))),
+    cashShort: sumOf(counted.map((difference) => Math.max(-difference, 0))),
+    isCounted: counted.length > 0,
+  };
+}
+
+/** What counts of one daily drawer have found; null while nobody has counted it. */
 export const drawerDifference = ({ lastCountAt, countDiffIn, countDiffOut }: DrawerSummary): number | null =>
   lastCountAt === null ? null : countDiffIn - countDiffOut;

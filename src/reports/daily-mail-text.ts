@@ -1,8 +1,7 @@
 import { longDateText } from '../core/dates.ts';
 import { formatQtyMilli, formatRupiah, prefixRupiah } from '../core/formats.ts';
-import { cashDiffText } from './cash-difference.ts';
 import type { DailyFigures } from './daily-figures.ts';
-import { cashDiffLabel, cashMoved, moneyReceived, turnover } from './day-close.ts';
+import { cashDiffLabel, cashMoved, dayCashDiffText, moneyReceived, turnover } from './day-close.ts';
 
 export interface DailyMail {
   subject: string;
@@ -75,7 +74,7 @@ function aboutCash(figures: DailyFigures): string[] {
     // What left the drawer says so by its name.
     ...cashMoved(figures).map(({ label, amount }) => `- ${label}: ${prefixRupiah(Math.abs(amount))}`),
     `- Pengeluaran: ${prefixRupiah(expensesTotal)} (${expensesCount} catatan)`,
-    `- ${cashDiffLabel(figures)}: ${cashDiffText(figures, prefixRupiah)}`,
+    `- ${cashDiffLabel(figures)}: ${dayCashDiffText(figures, prefixRupiah)}`,
   ];
   if (openShifts !== 0) lines.push(`PERHATIAN: ${openShifts} shift belum ditutup.`);
   return lines;

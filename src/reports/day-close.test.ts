@@ -85,9 +85,13 @@ test('a drawer that the app opens and closes by itself is no shift that somebody
   const recap = await recapOf('2026-01-05');
   expect(recap).toMatch(/Pembayaran\n {2}belum ada\n/);
   expect(recap).toMatch(
-    /Pengeluaran \(0\): Rp0\nSelisih kas: tidak ada\n-+\nPenjualan per laci\nLACI.*: Rp0\n-+\nDicetak/,
+    /Pengeluaran \(0\): Rp0\nSelisih kas: belum dihitung\n-+\nPenjualan per laci\nLACI.*: Rp0\n-+\nDicetak/,
   );
-  expect(await recapOf('2026-01-04')).not.toMatch(/per laci|Terlaris|PERHATIAN/);
+  await store.call.cash.countDailyDrawer(50_000, '');
+  expect(await recapOf('2026-01-05')).toContain('Selisih kas: tidak ada');
+  const quietDay = await recapOf('2026-01-04');
+  expect(quietDay).not.toMatch(/per laci|Terlaris|PERHATIAN/);
+  expect(quietDay).toContain('Selisih kas: tidak ada');
 });
 
 test('goods that come back against a debt take no money with them', async () => {

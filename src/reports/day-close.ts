@@ -135,7 +135,7 @@ function aboutCash({ pair, paragraph, money }: ReceiptLayout, figures: DailyFigu
     receiptHeading('Kas'),
     ...cashMoved(figures).flatMap(({ label, amount }) => money(`  ${label}`, amount)),
     ...money(`  Pengeluaran (${figures.expensesCount})`, figures.expensesTotal),
-    ...pair('  Selisih kas', cashDiffText(figures, groupThousands)),
+    ...pair('  Selisih kas', dayCashDiffText(figures, groupThousands)),
   ];
   const warning = openShifts === 0 ? [] : paragraph(`PERHATIAN: ${openShifts} shift belum ditutup`);
   return [...lines, ...warning.map(({ text }) => receiptHeading(text))];
@@ -145,6 +145,13 @@ function aboutCash({ pair, paragraph, money }: ReceiptLayout, figures: DailyFigu
 export const drawersLabel = ({ hasShifts }: DailyFigures): string => (hasShifts ? 'Shift' : 'Penjualan per laci');
 export const cashDiffLabel = ({ hasShifts }: DailyFigures): string =>
   hasShifts ? 'Selisih kas saat tutup shift' : 'Selisih hitung laci';
+
+/** Where no cash has moved, nobody needs to count. */
+export const dayCashDiffText = (figures: DailyFigures, amountText: (amount: number) => string): string =>
+  cashDiffText(
+    { ...figures, isCounted: figures.isCounted || cashMoved(figures).every(({ amount }) => amount === 0) },
+    amountText,
+  );
 
 function aboutShifts({ dashes, pair, money }: ReceiptLayout, { shifts, figures }: DayClose): ReceiptLine[] {
   if (shifts.length === 0) return [];

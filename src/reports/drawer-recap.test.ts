@@ -60,6 +60,18 @@ SFT-20260106-0002 Ani: buka
 `);
 });
 
+test('what a cashier had too much in one shift hides nothing that was missing in another, and no count is not right', async () => {
+  const { cash, reports } = store.call;
+  const recap = async () => (await reports.printDrawerRecap(week())).text;
+  await cash.changeCashMode('SHIFT');
+  await cash.openShift(100_000);
+  expect(await recap()).toContain('Selisih kas: belum dihitung');
+  await cash.closeOwnShift(50_000, '');
+  await cash.openShift(50_000);
+  await cash.closeOwnShift(100_000, '');
+  expect(await recap()).toContain('Selisih kas: kurang 50.000, lebih 50.000');
+});
+
 test('its file has the same figures for a spreadsheet', async () => {
   await workTwoDays();
   const file = await store.call.reports.exportDrawerRecap(week(), 'csv');

@@ -12,7 +12,7 @@ import { requireBusinessProfile } from '../core/settings.ts';
 import type { SharedFile } from '../platform/share.ts';
 import { type ReadyDocument, readyDocument } from '../printing/ready-document.ts';
 import { type ReceiptLayout, type ReceiptLine, receiptHeading, receiptLayout } from '../printing/receipt-lines.ts';
-import { drawerDifference } from './cash-difference.ts';
+import { cashDiffText, drawerDifference } from './cash-difference.ts';
 import {
   isCashierShift,
   type ShiftReportRow,
@@ -103,14 +103,15 @@ function aboutCashiers({ dashes, pair, money, paragraph }: ReceiptLayout, recap:
   if (shifts.length === 0) return [];
   return [
     ...cashiers.flatMap((cashier) => {
-      const { userName, locationName, refunds, voids } = cashier;
+      const { userName, locationName, refunds, voids, cashDiff, cashOver, cashShort, isCounted } = cashier;
+      const isOneFigure = isCounted && (cashOver === 0 || cashShort === 0);
       return [
         ...paragraph(hasSeveralOutlets ? `${userName} - ${locationName}` : userName, { bold: true }),
         ...pair('  Shift / transaksi', `${cashier.shifts} / ${cashier.transactions}`),
         ...money('  Penjualan', cashier.salesTotal),
         ...(refunds === 0 ? [] : money('  Retur', -refunds)),
         ...(voids === 0 ? [] : pair('  Void', `${voids}`)),
-        ...pair('  Selisih kas', signedText(cashier.cashDiff)),
+        ...pair('  Selisih kas', isOneFigure ? signedText(cashDiff) : cashDiffText(cashier, groupThousands)),
       ];
     }),
     dashes,

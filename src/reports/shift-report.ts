@@ -15,7 +15,7 @@ import type { Row } from '../core/schema/contract.ts';
 import { isAutoDailyDrawer } from '../core/shift-kinds.ts';
 import { sumOf } from '../core/sum-of.ts';
 import { compareText } from '../core/texts.ts';
-import { drawerDifference } from './cash-difference.ts';
+import { type CountedCash, countedCashOf, drawerDifference } from './cash-difference.ts';
 
 /** A cashier's shift or a day of the drawer, in figures. */
 export interface ShiftReportRow {
@@ -46,7 +46,9 @@ export interface ShiftReportRow {
 export const isCashierShift = ({ dailyDrawer }: ShiftReportRow): boolean => dailyDrawer === null;
 
 /** What a cashier did at an outlet, over several shifts. */
-export interface ShiftUserTotals extends Pick<ShiftReportRow, 'userId' | 'userName' | 'locationId' | 'locationName'> {
+export interface ShiftUserTotals
+  extends Pick<ShiftReportRow, 'userId' | 'userName' | 'locationId' | 'locationName'>,
+    CountedCash {
   shifts: number;
   transactions: number;
   salesTotal: number;
@@ -146,6 +148,7 @@ export function shiftTotalsByOutletAndUser(rows: readonly ShiftReportRow[]): Shi
         refunds: totalOf('refunds'),
         voids: totalOf('voids'),
         cashDiff: totalOf('cashDiff'),
+        ...countedCashOf(worked.map(({ cashDiff }) => cashDiff)),
       };
     })
     .sort((a, b) => compareText(a.locationName, b.locationName));

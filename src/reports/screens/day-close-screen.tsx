@@ -10,6 +10,7 @@ import { useState } from 'react';
 import { paymentMethodLabel } from '../../cash/payment-methods.ts';
 import { type DayKey, dayBefore, longDateText, ymdText } from '../../core/dates.ts';
 import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
+import { capitalized } from '../../core/texts.ts';
 import { usePrintOrShare } from '../../printing/screens/use-print-or-share.ts';
 import { call } from '../../screen_pieces/call.ts';
 import { useDatePicker } from '../../screen_pieces/date-picker.tsx';
@@ -17,12 +18,12 @@ import { ChipRow, ChoiceChip } from '../../screen_pieces/filters.tsx';
 import { RefreshableScroll } from '../../screen_pieces/refreshable-scroll.tsx';
 import { RefusedScreen } from '../../screen_pieces/refused-screen.tsx';
 import { useReadOrRefusal } from '../../screen_pieces/use-read.ts';
-import { cashDiffText } from '../cash-difference.ts';
 import type { DailyFigures } from '../daily-figures.ts';
 import {
   cashDiffLabel,
   cashMoved,
   type DayClose,
+  dayCashDiffText,
   drawersLabel,
   isStillOpen,
   moneyReceived,
@@ -186,7 +187,6 @@ function PaidInAdvanceRows({ paid }: { paid: readonly PaidInAdvance[] }) {
 
 function CashCard({ figures }: { figures: DailyFigures }) {
   const { expensesCount, expensesTotal, cashShort, openShifts } = figures;
-  const difference = cashDiffText(figures, formatRupiah);
   return (
     <ReportCard title="Kas & pengeluaran">
       {cashMoved(figures).map(({ label, amount }) => (
@@ -195,7 +195,7 @@ function CashCard({ figures }: { figures: DailyFigures }) {
       <AmountRow label={`Pengeluaran (${expensesCount} catatan)`} value={formatRupiah(expensesTotal)} />
       <AmountRow
         label={cashDiffLabel(figures)}
-        value={difference.charAt(0).toUpperCase() + difference.slice(1)}
+        value={capitalized(dayCashDiffText(figures, formatRupiah))}
         color={cashShort > 0 ? 'error.main' : undefined}
       />
       {openShifts !== 0 && (

@@ -10,6 +10,7 @@ import { formatShortDateTime } from '../../cash/business-day.ts';
 import { CashDayTile } from '../../cash/screens/cash-day-tile.tsx';
 import { formatRupiah } from '../../core/formats.ts';
 import { selectPeriodPreset } from '../../core/periods.ts';
+import { capitalized } from '../../core/texts.ts';
 import { usePrintOrShare } from '../../printing/screens/use-print-or-share.ts';
 import { call } from '../../screen_pieces/call.ts';
 import { ExportButton } from '../../screen_pieces/export-button.tsx';
@@ -19,6 +20,7 @@ import { PeriodPicker } from '../../screen_pieces/period-picker.tsx';
 import { RefreshableScroll } from '../../screen_pieces/refreshable-scroll.tsx';
 import { useReadOrRefusal } from '../../screen_pieces/use-read.ts';
 import { BranchFilter } from '../../store/screens/branch-filter.tsx';
+import { type CountedCash, cashDiffText, countedCashOf } from '../cash-difference.ts';
 import type { DrawerRecap, DrawerRecapSearch } from '../drawer-recap.ts';
 import type { ShiftReportRow, ShiftUserTotals } from '../shift-report.ts';
 import { DayCloseScreen } from './day-close-screen.tsx';
@@ -127,7 +129,7 @@ const CashierCard = ({ title, cashier }: { title: string; cashier: ShiftUserTota
     <AmountRow label="Penjualan" value={formatRupiah(cashier.salesTotal)} />
     <AmountRow label="Retur" value={formatRupiah(cashier.refunds)} />
     <AmountRow label="Void" value={`${cashier.voids}`} />
-    <AmountRow label="Selisih kas" {...countResult(cashier.cashDiff)} />
+    <AmountRow label="Selisih kas" {...countResult(cashier)} />
   </ReportCard>
 );
 
@@ -135,7 +137,7 @@ function ShiftItem({ title, shift }: { title: string; shift: ShiftReportRow }) {
   const { openedAt, closedAt, transactions, salesTotal, expectedCash, cashDiff } = shift;
   const end = closedAt === null ? ' · masih buka' : ` – ${formatShortDateTime(closedAt)}`;
   const figures = `${transactions} transaksi · ${formatRupiah(salesTotal)} · kas seharusnya ${formatRupiah(expectedCash)}`;
-  const counted = cashDiff === null ? null : countResult(cashDiff);
+  const counted = cashDiff === null ? null : countResult(countedCashOf([cashDiff]));
   return (
     <ListItem divider>
       <TextAndAmount
@@ -157,8 +159,7 @@ function ShiftItem({ title, shift }: { title: string; shift: ShiftReportRow }) {
   );
 }
 
-function countResult(difference: number): { value: string; color?: string } {
-  if (difference === 0) return { value: 'Pas' };
-  if (difference > 0) return { value: `Lebih ${formatRupiah(difference)}` };
-  return { value: `Kurang ${formatRupiah(-difference)}`, color: 'error.main' };
-}
+const countResult = (counted: CountedCash): { value: string; color?: string } => ({
+  value: capitalized(cashDiffText(counted, formatRupiah, 'pas')),
+  color: counted.cashShort > 0 ? 'error.main' : undefined,
+});

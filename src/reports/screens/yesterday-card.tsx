@@ -4,7 +4,7 @@ import { dayBefore, longDateText } from '../../core/dates.ts';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../screen_pieces/call.ts';
 import { useReadOrRefusal } from '../../screen_pieces/use-read.ts';
-import { cashDiffText } from '../cash-difference.ts';
+import { dayCashDiffText } from '../day-close.ts';
 import { ReportCard } from './report-card.tsx';
 
 /** What the mail of this morning was about, for who opens the app first. */
@@ -19,7 +19,7 @@ export function YesterdayCard() {
       </Typography>
       <AmountRow label="Transaksi" value={`${transactions}`} />
       <AmountRow label="Pengeluaran" value={formatRupiah(expensesTotal)} />
-      <AmountRow label="Selisih kas" value={cashDiffText(figures, formatRupiah)} />
+      <AmountRow label="Selisih kas" value={dayCashDiffText(figures, formatRupiah)} />
       {openShifts > 0 && <AmountRow label="Shift belum ditutup" value={`${openShifts}`} color="error.main" />}
     </ReportCard>
   );
