@@ -94,8 +94,21 @@ export function dailyReportFigures(context: RequestContext, day: DayKey): DailyF
 const within = (column: string, times: PeriodTimes, outletColumn: string, scope: LocationScope): SqlPart =>
   allOf({ sql: `${column} >= ? AND ${column} <= ?`, params: [...times] }, locationFilterSql(outletColumn, scope));
 
+/**
+ * An expense may name a day before its drawer was opened: the money left when that was. Where a clock stood ahead at the
+ * opening, the money was noted before it, and keeps its time.
+ */
+const movedAtSql = 'iif(m.at < s.opened_at AND s.opened_at <= m.created_at, s.opened_at, m.at)';
+
 function drawerFigures(database: AppDatabase, times: PeriodTimes, scope: LocationScope): DrawerFigures {
-  const moved = within('m.at', times, 's.location_id', scope);
+  const moved = allOf(
+    // For the indexes: a sum over all years would keep the till waiting.
+    {
+      sql: '(m.at BETWEEN ? AND ? OR m.shift_id IN (SELECT id FROM shifts WHERE opened_at BETWEEN ? AND ?))',
+      params: [...times, ...times],
+    },
+    within(movedAtSql, times, 's.location_id', scope),
+  );
   const returned = within('r.at', times, 's.location_id', scope);
   return database.selectOne<DrawerFigures>(
     `SELECT total(m.amount) FILTER (WHERE m.type = 'IN') AS cashIn, total(m.amount) FILTER (WHERE m.type = 'OUT') AS cashOut,

@@ -94,6 +94,14 @@ test('a drawer that the app opens and closes by itself is no shift that somebody
   expect(quietDay).toContain('Selisih kas: tidak ada');
 });
 
+test('what an expense of an earlier day takes out of a drawer leaves it on the day on which that was open', async () => {
+  await store.call.cash.recordDrawerCash('IN', 50_000, 'Uang kecil');
+  await payExpense(store, { amount: 20_000, at: '2026-01-03T03:00:00Z' });
+  const figuresOf = async (day: string) => (await store.call.reports.loadDayClose(day)).figures;
+  expect(await figuresOf('2026-01-05')).toMatchObject({ cashOut: 20_000, expensesTotal: 0 });
+  expect(await figuresOf('2026-01-03')).toMatchObject({ cashOut: 0, expensesTotal: 20_000 });
+});
+
 test('goods that come back against a debt take no money with them', async () => {
   const oil = addGoods(store, { sellPrice: 50_000 });
   const payments = [{ method: 'CASH' as const, amount: 30_000 }];
