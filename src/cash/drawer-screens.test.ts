@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { takePayment } from '../testing/test-takings.ts';
 
@@ -27,4 +28,20 @@ test('the drawer screen shows today and the days before', async () => {
 
   await call.cash.openShift(200);
   expect(await call.cash.loadShiftScreen()).toMatchObject({ kind: 'OPEN_SHIFT', summary: { openingCash: 200 } });
+});
+
+test('who begins a shift learns whose cash lies there besides, or else what was counted last', async () => {
+  const { call, context } = store;
+  await call.cash.changeCashMode('SHIFT');
+  await call.cash.openShift(100_000);
+  const owner = context.session.userId;
+  const dewi = addStaff(store, 'Dewi', 'CASHIER');
+  workAs(store, dewi);
+  expect(await call.cash.loadShiftScreen()).toMatchObject({
+    countAdvice: 'Ani masih buka shift: uang di lacinya jangan ikut dihitung.',
+  });
+  workAs(store, owner);
+  await call.cash.closeOwnShift(90_000, '');
+  workAs(store, dewi);
+  expect(await call.cash.loadShiftScreen()).toMatchObject({ countAdvice: 'Terakhir dihitung Rp90.000' });
 });

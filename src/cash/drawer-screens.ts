@@ -1,6 +1,9 @@
+import type { AppDatabase } from '../core/database/database.ts';
+import { formatRupiah } from '../core/formats.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { staffName } from '../staff/staff-names.ts';
 import { cashRecordingMode, countCardEnabled, dayStartHour } from './cash-settings.ts';
 import { currentDrawerChain } from './drawer-checkpoints.ts';
 import type { DrawerSummary, ShiftSummary } from './drawer-figures.ts';
@@ -12,13 +15,13 @@ import { type NonCashDeposit, nonCashDepositsToday } from './non-cash-deposits.t
 import { suggestedOpeningCash } from './open-shift.ts';
 import type { CashRecordingMode } from './recording-mode.ts';
 import { summarizeShift } from './shift-summary.ts';
-import { openShiftOfUser } from './shifts.ts';
+import { cashierShiftsAt, lastClosedShift, openShiftOfUser } from './shifts.ts';
 import { staffCashAdvice } from './staff-cash-advice.ts';
 
 /** The user's open shift, or the form that opens one, or neither where the store works without shifts. */
 export type ShiftPage =
   | { kind: 'OPEN_SHIFT'; shift: Row<'shifts'>; summary: ShiftSummary }
-  | { kind: 'NO_OPEN_SHIFT'; suggestedOpeningCash: number | null }
+  | { kind: 'NO_OPEN_SHIFT'; suggestedOpeningCash: number | null; countAdvice?: string }
   | { kind: 'DAILY_DRAWER' };
 
 export function loadShiftScreen(context: RequestContext): ShiftPage {
@@ -26,7 +29,25 @@ export function loadShiftScreen(context: RequestContext): ShiftPage {
   const shift = openShiftOfUser(context);
   if (shift) return { kind: 'OPEN_SHIFT', shift, summary: summarizeShift(database, shift) };
   if (cashRecordingMode(database) === 'NO_SHIFT') return { kind: 'DAILY_DRAWER' };
-  return { kind: 'NO_OPEN_SHIFT', suggestedOpeningCash: suggestedOpeningCash(context) };
+  const suggestion = suggestedOpeningCash(context);
+  return {
+    kind: 'NO_OPEN_SHIFT',
+    suggestedOpeningCash: suggestion,
+    countAdvice: countAdvice(database, suggestion !== null),
+  };
+}
+
+/** What somebody should know who counts the cash for a shift that begins. After a daily drawer, its cash is suggested. */
+function countAdvice(database: AppDatabase, isSuggested: boolean): string | undefined {
+  const locationId = currentLocationId(database);
+  const others = cashierShiftsAt(database, locationId).map(({ user_id }) => staffName(database, user_id) ?? '-');
+  if (others.length > 0) {
+    // Who worked on two phones without a connection may have two.
+    const names = [...new Set(others)];
+    return names.map((name) => `${name} masih buka shift: uang di lacinya jangan ikut dihitung.`).join('\n');
+  }
+  const last = isSuggested ? null : lastClosedShift(database, locationId);
+  return last ? `Terakhir dihitung ${formatRupiah(last.countedCash)}` : undefined;
 }
 
 export interface DrawerToday {

@@ -40,14 +40,14 @@ export function ShiftDrawerScreen() {
         {isOpen ? (
           <ShiftFigures openedAt={page.shift.opened_at} summary={page.summary} />
         ) : (
-          <OpenShiftForm suggestion={page.suggestedOpeningCash} />
+          <OpenShiftForm suggestion={page.suggestedOpeningCash} countAdvice={page.countAdvice} />
         )}
       </MaxWidthContainer>
     </Screen>
   );
 }
 
-function OpenShiftForm({ suggestion }: { suggestion: number | null }) {
+function OpenShiftForm({ suggestion, countAdvice }: { suggestion: number | null; countAdvice?: string }) {
   const open = async ({ openingCash }: { openingCash: string }) => {
     try {
       await call.cash.openShift(amountFromField(openingCash));
@@ -60,7 +60,7 @@ function OpenShiftForm({ suggestion }: { suggestion: number | null }) {
   const form = useForm({ openingCash: '' }, open, { savedText: 'Shift dibuka' });
   return (
     <Stack ref={form.ref} sx={{ gap: 2 }}>
-      <Typography>Belum ada shift terbuka. Buka shift sebelum menerima uang tunai (DP atau pembayaran).</Typography>
+      <Typography>Shift Anda belum dibuka. Buka shift sebelum menerima uang tunai (DP atau pembayaran).</Typography>
       <MoneyField
         label="Modal awal di laci"
         {...form.field(
@@ -70,7 +70,8 @@ function OpenShiftForm({ suggestion }: { suggestion: number | null }) {
             : `Disarankan ${formatRupiah(suggestion)} (sisa laci harian terakhir)`,
         )}
       />
-      <SaveButton size="large" busy={form.busy} onClick={() => form.submit()}>
+      {countAdvice && <Typography sx={{ fontWeight: 600, whiteSpace: 'pre-line' }}>{countAdvice}</Typography>}
+      <SaveButton size="large" busy={form.busy} disabled={form.values.openingCash === ''} onClick={() => form.submit()}>
         Buka shift
       </SaveButton>
     </Stack>
