@@ -49,6 +49,7 @@ test('goods are sold for cash, and one of them comes back', async () => {
   await page.getByText('8 pcs').waitFor();
   await page.goBack();
   await page.getByTestId('home-shift').click();
+  await page.getByText('Berapa uang di laci sebelum penjualan pertama?').waitFor();
   await cashInDrawer('Rp100.000').waitFor();
   expect(phone.problems).toEqual([]);
 });

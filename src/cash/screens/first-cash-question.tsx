@@ -18,7 +18,9 @@ interface FirstCashProps {
   hasBegun: boolean;
 }
 
-const question = 'Ada uang kembalian di laci sekarang?';
+/** Who is asked for what lies there now, after some sales, counts all of it. */
+const questionText = ({ hasBegun }: FirstCashProps): string =>
+  hasBegun ? 'Berapa uang di laci sebelum penjualan pertama?' : 'Ada uang kembalian di laci sekarang?';
 
 /** What lies in a drawer that the app begins to keep: it asks that once. */
 function useFirstCash({ expected, hasBegun }: FirstCashProps) {
@@ -52,7 +54,7 @@ export function FirstCashCard(props: FirstCashProps) {
   return (
     <Card>
       <CardContent ref={form.ref}>
-        <Typography sx={{ fontWeight: 600, mb: 2 }}>{question}</Typography>
+        <Typography sx={{ fontWeight: 600, mb: 2 }}>{questionText(props)}</Typography>
         {field}
       </CardContent>
       <CardActions sx={{ justifyContent: 'flex-end' }}>
@@ -69,7 +71,13 @@ export function FirstCashCard(props: FirstCashProps) {
 export function FirstCashDialog(props: FirstCashProps) {
   const { form, isReady, skipButton, field } = useFirstCash(props);
   return (
-    <FormDialog form={form} title={question} submitLabel="Lanjut hitung" isReady={isReady} otherActions={skipButton}>
+    <FormDialog
+      form={form}
+      title={questionText(props)}
+      submitLabel="Lanjut hitung"
+      isReady={isReady}
+      otherActions={skipButton}
+    >
       {field}
     </FormDialog>
   );
