@@ -24,6 +24,10 @@ export function requireCountedCash(counted: number): void {
   if (counted < 0) throw invalidError('Uang dihitung tidak boleh negatif');
 }
 
+/** Whether somebody seems to have typed a zero too few. */
+export const lacksZero = (expected: number, counted: number): boolean =>
+  counted > 0 && Math.abs(10 * counted - expected) <= expected / 5;
+
 /** How a difference is booked: money that isn't there has left the books, and money found too much has entered them. */
 export const differenceEntry = (diff: number) =>
   diff < 0

@@ -3,7 +3,7 @@ import type { Row } from '../core/schema/contract.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { takePayment } from '../testing/test-takings.ts';
-import { drawerCountResult } from './count-result.ts';
+import { drawerCountResult, lacksZero } from './count-result.ts';
 
 let store: TestStore;
 let cashier: string;
@@ -26,6 +26,18 @@ test.each([
   [0, 1500, 1500, 'LEBIH', 'Lebih Rp1.500. Selisih dicatat atas nama Ani.'],
 ])('expected %i, counted %i', (expected, counted, diff, kind, text) => {
   expect(drawerCountResult(expected, counted, 'Ani')).toEqual({ diff, kind, text });
+});
+
+test.each([
+  [1_500_000, 150_000, true],
+  [1_485_000, 150_000, true],
+  [1_500_000, 1_400_000, false],
+  [1_500_000, 500_000, false],
+  [1_500_000, 0, false],
+  [0, 0, false],
+  [-50_000, 5000, false],
+])('of %i, %i are counted: whether a zero seems to be missing', (expected, counted, answer) => {
+  expect(lacksZero(expected, counted)).toBe(answer);
 });
 
 test('a daily drawer goes on with the cash that was counted', async () => {

@@ -1,12 +1,14 @@
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
-import { useClose } from 'kovani_mobile_ui';
+import { useClose, useNavigator } from 'kovani_mobile_ui';
 import { useEffect } from 'react';
 import { amountFromField, formatRupiah } from '../../core/formats.ts';
 import { call } from '../../screen_pieces/call.ts';
+import { ConfirmDialog } from '../../screen_pieces/confirm-dialog.tsx';
 import { MoneyField } from '../../screen_pieces/fields.tsx';
 import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
 import { useForm } from '../../screen_pieces/use-form.ts';
+import { lacksZero } from '../count-result.ts';
 
 interface CountDialogProps<Result> {
   title: string;
@@ -17,16 +19,23 @@ interface CountDialogProps<Result> {
   saveLabel: string;
   /** Says how the counted cash differs from what should be there. */
   differenceText: (expected: number, counted: number) => string;
+  /** Nobody can count again afterwards: what looks mistyped is asked about. */
+  isFinal?: boolean;
   save: (counted: number, note: string) => Promise<Result>;
 }
 
 /** Somebody counts the money in a drawer and sees at once whether it is right. */
 export function CountDialog<Result>(props: CountDialogProps<Result>) {
-  const { title, explanation, expected, amountLabel, saveLabel, differenceText } = props;
+  const { title, explanation, expected, amountLabel, saveLabel, differenceText, isFinal = false } = props;
   const close = useClose<Result>();
-  const form = useForm({ amount: '', note: '' }, async ({ amount, note }) =>
-    close(await props.save(amountFromField(amount), note)),
-  );
+  const { showDialog } = useNavigator();
+  const form = useForm({ amount: '', note: '' }, async (values) => {
+    const typed = amountFromField(values.amount);
+    if (isFinal && expected !== undefined && lacksZero(expected, typed)) {
+      if ((await showDialog<boolean>(zeroQuestion(expected, typed))) !== false) return;
+    }
+    close(await props.save(typed, values.note));
+  });
   // While somebody counts, the app hears what other phones have sold.
   useEffect(() => void call.sync.syncNow(), []);
   const { amount } = form.values;
@@ -57,3 +66,12 @@ export function CountDialog<Result>(props: CountDialogProps<Result>) {
     </FormDialog>
   );
 }
+
+const zeroQuestion = (expected: number, counted: number) => (
+  <ConfirmDialog
+    title="Kurang satu nol?"
+    text={`Dihitung ${formatRupiah(counted)}, seharusnya ${formatRupiah(expected)}.`}
+    cancelLabel="Sudah benar"
+    confirmLabel="Perbaiki"
+  />
+);

@@ -73,6 +73,7 @@ function OwnShiftCount() {
       amountLabel="Uang dihitung"
       saveLabel="Tutup shift"
       differenceText={shiftDifferenceText}
+      isFinal
       save={call.cash.closeOwnShift}
     />
   );
@@ -89,6 +90,7 @@ function CashierShiftCount({ shift, ownerName }: { shift: OpenShiftInfo; ownerNa
       amountLabel={presentCash}
       saveLabel="Tutup shift"
       differenceText={(expected, counted) => drawerCountResult(expected, counted, userName).text}
+      isFinal
       save={(counted, note) => call.cash.closeShiftByOwner(shiftId, counted, note)}
     />
   );
