@@ -47,6 +47,33 @@ test('in the evening the owner closes the day, looks into the drawer and says wh
   expect(phone.problems).toEqual([]);
 });
 
+test('a shift begins and ends with an amount that somebody has typed, and a zero too few is asked about', async () => {
+  await page.getByTestId('home-shift').click();
+  await page.getByRole('button', { name: 'Cara mencatat uang laci' }).click();
+  await page.getByTestId('cash-mode-SHIFT').click();
+  await page.getByTestId('cash-mode-confirm-go').click();
+  await page.getByText('Sekarang Dengan shift').waitFor();
+  await page.goBack();
+  const begin = page.getByRole('button', { name: 'Buka shift' });
+  await begin.waitFor();
+  expect(await begin.isDisabled()).toBe(true);
+  await page.getByLabel('Modal awal di laci').fill('500000');
+  await begin.click();
+  await page.getByText('Shift dibuka').waitFor();
+  await page.goBack();
+
+  await page.getByTestId('home-eod').click();
+  await page.getByRole('button', { name: '1 shift belum ditutup' }).click();
+  await page.getByTestId('count-amount').fill('50000');
+  await page.getByTestId('count-save').click();
+  await page.getByText('Kurang satu nol?').waitFor();
+  await page.getByRole('button', { name: 'Perbaiki' }).click();
+  await page.getByTestId('count-amount').fill('500000');
+  await page.getByTestId('count-save').click();
+  await page.getByText('Shift Ani ditutup').waitFor();
+  expect(phone.problems).toEqual([]);
+});
+
 test('what a scanner types while the drawer is counted is no money, however slow it is', async () => {
   await page.getByTestId('home-shift').click();
   await page.getByRole('button', { name: 'Hitung uang laci' }).last().click();

@@ -2,12 +2,14 @@ import CalendarMonth from '@mui/icons-material/CalendarMonthOutlined';
 import Print from '@mui/icons-material/PrintOutlined';
 import Share from '@mui/icons-material/ShareOutlined';
 import Box from '@mui/material/Box';
+import Button from '@mui/material/Button';
 import IconButton from '@mui/material/IconButton';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { AmountRow, MaxWidthContainer, Screen, useWideLayout } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { paymentMethodLabel } from '../../cash/payment-methods.ts';
+import { useDrawerCounts } from '../../cash/screens/use-drawer-counts.tsx';
 import { type DayKey, dayBefore, longDateText, ymdText } from '../../core/dates.ts';
 import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
 import { capitalized } from '../../core/texts.ts';
@@ -17,6 +19,8 @@ import { useDatePicker } from '../../screen_pieces/date-picker.tsx';
 import { ChipRow, ChoiceChip } from '../../screen_pieces/filters.tsx';
 import { RefreshableScroll } from '../../screen_pieces/refreshable-scroll.tsx';
 import { RefusedScreen } from '../../screen_pieces/refused-screen.tsx';
+import { useSession } from '../../screen_pieces/session.tsx';
+import { useAction } from '../../screen_pieces/use-action.ts';
 import { useReadOrRefusal } from '../../screen_pieces/use-read.ts';
 import type { DailyFigures } from '../daily-figures.ts';
 import {
@@ -198,12 +202,28 @@ function CashCard({ figures }: { figures: DailyFigures }) {
         value={capitalized(dayCashDiffText(figures, formatRupiah))}
         color={cashShort > 0 ? 'error.main' : undefined}
       />
-      {openShifts !== 0 && (
-        <Typography color="error" sx={{ mt: 1, fontWeight: 600 }}>
-          {openShifts} shift belum ditutup
-        </Typography>
-      )}
+      {openShifts !== 0 && <OpenShifts count={openShifts} />}
     </ReportCard>
+  );
+}
+
+/** Leads the owner to the count of the oldest one. */
+function OpenShifts({ count }: { count: number }) {
+  const isOwner = useSession().systemRole === 'OWNER';
+  const { openOwnerShiftClose } = useDrawerCounts();
+  const closeOldest = useAction(async () => {
+    const [oldest] = (await call.cash.loadCashModeScreen()).openShifts;
+    if (oldest) await openOwnerShiftClose(oldest);
+  });
+  const text = `${count} shift belum ditutup`;
+  return isOwner ? (
+    <Button color="error" disabled={closeOldest.busy} sx={{ ml: -1 }} onClick={() => closeOldest.run()}>
+      {text}
+    </Button>
+  ) : (
+    <Typography color="error" sx={{ mt: 1, fontWeight: 600 }}>
+      {text}
+    </Typography>
   );
 }
 
