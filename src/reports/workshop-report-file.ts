@@ -40,7 +40,7 @@ function workshopReportRows(report: WorkshopReport, periodText: string): Row[] {
     ...(partCost === null ? [] : [['Jasa vs part', `Laba part ${withoutCounterSales}`, null, partRevenue - partCost]]),
     ...mechanics.map(({ name, vehicles, serviceRevenue }) => ['Per mekanik', name, vehicles, serviceRevenue]),
     ...mechanics.map(({ name, vehicles, commission }) => ['Komisi mekanik', name, vehicles, commission]),
-    ...soldRows('Part terlaris', report.topParts),
+    ...soldRows('Part terlaris di order servis', report.topParts),
     ...soldRows('Jasa terlaris', report.topServices),
     ...vehicleRows('Per jenis kendaraan', report.vehicleTypes),
     ...vehicleRows('Per merek', report.brands),

@@ -117,7 +117,7 @@ function Report({ report }: { report: WorkshopReport }) {
         </Typography>
       </ReportCard>
       <Mechanics mechanics={report.mechanics} />
-      <SoldCard title="Part terlaris" things={report.topParts} empty="Belum ada part terjual" />
+      <SoldCard title="Part terlaris di order servis" things={report.topParts} empty="Belum ada part terjual" />
       <SoldCard title="Jasa terlaris" things={report.topServices} />
       {report.lowStock.length > 0 && (
         <ReportCard title="Part menipis">
