@@ -128,7 +128,12 @@ function CustomerFields({ stored, prefill }: { stored: CustomerForm; prefill: st
           ))}
         </ChipRow>
       )}
-      {keepsDebts && <MoneyField label="Limit piutang (0 = tanpa batas)" {...form.field('creditLimit')} />}
+      {keepsDebts && (
+        <MoneyField
+          label="Limit piutang (0 = tanpa batas)"
+          {...form.field('creditLimit', 'Hanya pengingat: kasir tetap bisa melewatinya.')}
+        />
+      )}
       <BirthDateField
         value={values.birthDate}
         isMasked={isMasked}
