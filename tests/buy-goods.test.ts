@@ -35,7 +35,7 @@ test('a delivery survives a lost page, and is paid in two parts', async () => {
 
   await losePage();
   await page.getByTestId('gr-supplier').getByText('Jaya Motor').waitFor();
-  await page.getByTestId('gr-pay-CREDIT').click();
+  // Who gives a term is owed the money, unless somebody says otherwise.
   await page.getByTestId('gr-paid-now-switch').click();
   await page.getByTestId('gr-paid-now').fill('100000');
   await page.getByRole('button', { name: 'Simpan · Rp369.000' }).click();
@@ -62,6 +62,19 @@ test('a scanner that types brings goods onto a delivery, and leaves its figures 
   await scan(page, '8992222222222');
   await page.getByTestId('gr-line-0').getByText('Busi').waitFor();
   expect(await page.getByTestId('gr-extra').inputValue()).toBe('9.000');
+});
+
+test('how somebody has said that a delivery is paid stays, whoever turns out to bring it', async () => {
+  await page.getByTestId('home-receipts').click();
+  await page.getByTestId('receipt-add').click();
+  await page.getByTestId('gr-pay-CASH').click();
+  await page.getByTestId('gr-supplier').click();
+  await page.getByTestId('supplier-add').click();
+  await page.getByTestId('sup-name').fill('Jaya Motor');
+  await page.getByTestId('sup-tempo').fill('14');
+  await page.getByTestId('sup-save').click();
+  await page.getByText('tempo 14 hari').waitFor();
+  expect(await page.getByTestId('gr-pay-CASH').getAttribute('aria-pressed')).toBe('true');
 });
 
 async function beginDeliveryOf(supplier: string): Promise<void> {

@@ -26,6 +26,8 @@ export interface GoodsReceiptForm {
   supplierInvoiceNo: string;
   note: string;
   paymentType: PurchasePayment;
+  /** What somebody has said of the payment stays, whoever turns out to deliver. */
+  paymentSetByHand?: boolean;
   accountId: string | null;
   drawerId?: string | null;
   /** Null follows the supplier's term. */
@@ -40,6 +42,10 @@ export interface FormSupplier {
   name: string;
   paymentTermDays: number;
 }
+
+/** Who gives a term isn't paid when the goods come. */
+export const usualPaymentOf = (supplier: FormSupplier | null): PurchasePayment =>
+  supplier && supplier.paymentTermDays > 0 ? 'CREDIT' : 'CASH';
 
 export function goodsReceiptInputFromForm(form: GoodsReceiptForm): GoodsReceiptInput {
   const { id, supplier, lines, taxMode, taxRate, supplierInvoiceNo, note, paymentType, accountId, dueDate } = form;

@@ -34,7 +34,11 @@ test('starts with the goods that were asked for, at what the supplier charged la
   const service = addService(store, 'Servis', 50_000);
   const wanted = [service, oil].map((variantId) => ({ variantId, qtyMilli: 3000 }));
   const { form } = await store.call.purchasing.startGoodsReceiptForm(supplier, wanted);
-  expect(form).toMatchObject({ taxRate: '11', supplier: { code: 'SUP001', name: 'Maju', paymentTermDays: 30 } });
+  expect(form).toMatchObject({
+    taxRate: '11',
+    paymentType: 'CREDIT',
+    supplier: { code: 'SUP001', name: 'Maju', paymentTermDays: 30 },
+  });
   expect(form.lines).toEqual([
     {
       variantId: oil,
@@ -54,9 +58,13 @@ test('starts with the goods that were asked for, at what the supplier charged la
   ]);
 });
 
-test('a supplier who is no longer active is dropped', async () => {
+test('a supplier who is no longer active is dropped, with the term', async () => {
   updateWhere(store.database, 'suppliers', { active: false }, 'id = ?', [supplier]);
-  expect((await start(supplier)).form).toMatchObject({ supplier: null, lines: [{ unitCost: 333 }] });
+  expect((await start(supplier)).form).toMatchObject({
+    supplier: null,
+    paymentType: 'CASH',
+    lines: [{ unitCost: 333 }],
+  });
 });
 
 test('costs follow the supplier and the unit, except where somebody typed one', async () => {

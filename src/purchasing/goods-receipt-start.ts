@@ -6,7 +6,7 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { bpsToPercentText } from '../core/percent-text.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { requireBusinessProfile } from '../core/settings.ts';
-import type { FormSupplier, GoodsReceiptForm } from './goods-receipt-form.ts';
+import { type FormSupplier, type GoodsReceiptForm, usualPaymentOf } from './goods-receipt-form.ts';
 import { type GoodsReceiptFormLine, selectedPurchaseUnit, withUsualCosts } from './goods-receipt-line.ts';
 import { loadPaymentAccounts, type PaymentAccounts } from './payment-accounts.ts';
 import { canRecordPurchasePayments } from './purchasing-access.ts';
@@ -48,7 +48,7 @@ export function startGoodsReceiptForm(
       taxRate: bpsToPercentText(usualTaxRateBps(context)),
       supplierInvoiceNo: '',
       note: '',
-      paymentType: 'CASH',
+      paymentType: usualPaymentOf(supplier),
       accountId,
       dueDate: null,
       paysPartNow: false,

@@ -87,6 +87,8 @@ export function ReceiptPayment({ form, start: { accounts, mayPayPartNow }, total
   const { paymentType, paysPartNow, accountId } = form.values;
   const paidNow = amountFromField(form.values.paidNow);
   const paidNowHint = total < paidNow ? 'Melebihi total' : `Sisa utang ${formatRupiah(total - paidNow)}`;
+  // Also by a tap on what stands there already.
+  const setByHand = () => form.change({ paymentSetByHand: true });
   const paidFrom = (id: string, paid: number) => (
     <>
       <PaidFromField id={id} accounts={accounts} {...form.choice('accountId')} />
@@ -96,7 +98,7 @@ export function ReceiptPayment({ form, start: { accounts, mayPayPartNow }, total
   return (
     <section>
       <SectionHeader title="Pembayaran" />
-      <Stack sx={{ gap: 2 }}>
+      <Stack sx={{ gap: 2 }} onClick={setByHand} onChange={setByHand}>
         <ToggleChoice
           id="gr-pay"
           options={{
