@@ -27,7 +27,8 @@ test('a delivery survives a lost page, and is paid in two parts', async () => {
   await page.getByTestId('gr-add-item').click();
   await page.getByText('Oli mesin').click();
   await page.getByTestId('gl-qty').fill('10');
-  await page.getByTestId('gl-cost').fill('40000');
+  await page.getByTestId('gl-qty').press('Tab');
+  await page.keyboard.type('40000');
   await page.getByTestId('gl-damaged').fill('1');
   await page.getByTestId('gl-ok').click();
   await page.getByTestId('gr-extra').fill('9000');

@@ -72,6 +72,9 @@ test('a scan leads to its goods from wherever one types, and the count before it
   await page.getByRole('button', { name: 'Hapus' }).click();
   await page.getByText('2 dari 3 barang dihitung').waitFor();
   await page.getByText('Selisih +1 pcs').waitFor();
+  // Who types from paper goes on to the next goods, also where a count differs.
+  await count.first().press('Tab');
+  expect(await count.nth(1).evaluate((field) => field === document.activeElement)).toBe(true);
   await page.getByText('Selisih -1 pcs').waitFor();
 });
 

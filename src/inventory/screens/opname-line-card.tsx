@@ -89,7 +89,7 @@ function CountFields({ line, edit, isScanned, onEdit }: Required<OpnameLineCardP
           size="small"
           value={reason}
           onChange={(event) => onEdit(id, { reason: event.target.value })}
-          slotProps={{ htmlInput: { autoCapitalize: 'sentences' } }}
+          slotProps={{ htmlInput: { autoCapitalize: 'sentences', tabIndex: -1 } }}
         />
       )}
     </>

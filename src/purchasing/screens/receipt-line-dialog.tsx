@@ -124,7 +124,8 @@ export function ReceiptLineDialog({ line }: { line: GoodsReceiptFormLine }) {
         </div>
       )}
       <Stack direction="row" sx={{ gap: 1, alignItems: 'start' }}>
-        <IconButton aria-label="Kurangi" onClick={() => step(-1)}>
+      {/* The keys of a keyboard go from the quantity to its price. */}
+        <IconButton aria-label="Kurangi" tabIndex={-1} onClick={() => step(-1)}>
           <Remove />
         </IconButton>
         <DecimalField
@@ -136,7 +137,7 @@ export function ReceiptLineDialog({ line }: { line: GoodsReceiptFormLine }) {
           error={quantityProblem !== false}
           helperText={quantityProblem}
         />
-        <IconButton aria-label="Tambah" onClick={() => step(1)}>
+        <IconButton aria-label="Tambah" tabIndex={-1} onClick={() => step(1)}>
           <Add />
         </IconButton>
       </Stack>
