@@ -105,3 +105,28 @@ test('a delivery that was begun at its supplier comes back with them, and not at
   await page.getByTestId('gr-supplier').getByText('Sinar').waitFor();
   expect(await page.getByTestId('gr-line-0').count()).toBe(0);
 });
+
+test('a bill that was entered before is asked about, together with a price that has a zero too many', async () => {
+  await beginDeliveryOf('Jaya Motor');
+  const fillIn = async (cost: string) => {
+    await page.getByTestId('gr-add-item').click();
+    await page.getByTestId(/^gp-item-/).click();
+    await page.getByTestId('gl-cost').fill(cost);
+    await page.getByTestId('gl-ok').click();
+    await page.getByTestId('gr-invoice').fill('F-100');
+    await page.getByTestId('gr-save').click();
+  };
+  await fillIn('40000');
+  await page.getByTestId('gr-result-done').click();
+  await page.getByTestId('supplier-new-receipt').click();
+  await fillIn('400000');
+  const question = page.getByRole('dialog');
+  await question.getByText('Nota F-100 dari Jaya Motor sudah dicatat').waitFor();
+  await question.getByText('Oli mesin: Rp400.000 per pcs, biasanya Rp40.000').waitFor();
+  await question.getByRole('button', { name: 'Periksa lagi' }).click();
+  await page.getByTestId('gr-save').click();
+  // A bill may be delivered in parts.
+  await page.getByTestId('gr-sure').click();
+  await page.getByTestId('gr-result-done').waitFor();
+  expect(phone.problems).toEqual([]);
+});

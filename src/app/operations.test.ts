@@ -178,6 +178,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
     'OWNER ADMIN GUDANG': [
       'deleteSupplier',
       'isReceiptPosted',
+      'findReceiptOfBill',
       'postGoodsReceipt',
       'saveSupplier',
       'setSupplierActive',

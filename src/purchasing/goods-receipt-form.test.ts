@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest';
 import { type GoodsReceiptForm, goodsReceiptInputFromForm, previewGoodsReceipt } from './goods-receipt-form.ts';
-import { addGoodsLine, type GoodsReceiptFormLine, lineDetails, lineInputFromForm } from './goods-receipt-line.ts';
+import {
+  addGoodsLine,
+  type GoodsReceiptFormLine,
+  isUnusuallyPriced,
+  lineDetails,
+  lineInputFromForm,
+} from './goods-receipt-line.ts';
 
 const line = (change: Partial<GoodsReceiptFormLine> = {}): GoodsReceiptFormLine => ({
   variantId: 'oil',
@@ -104,6 +110,21 @@ test.each([
 ])('a line %o reads "%s"', (change, landedUnitCost, text) => {
   const costed = { unitCost: 10_000, landedUnitCost } as Parameters<typeof lineDetails>[1];
   expect(lineDetails(line(change), landedUnitCost === undefined ? undefined : costed)).toBe(text);
+});
+
+test.each([
+  [{ unitCost: 29_999 }, false],
+  [{ unitCost: 30_000 }, true],
+  [{ unitCost: 3334 }, false],
+  [{ unitCost: 3333 }, true],
+  // The price of a box, and of one piece where a box is meant.
+  [{ unitId: 'box', unitCost: 120_000 }, false],
+  [{ unitId: 'box', unitCost: 10_000 }, true],
+  // Gifts, and goods that are bought for the first time.
+  [{ unitCost: 0 }, false],
+  [{ usualCost: 0 }, false],
+])('whether the price of %o is asked about: %s', (change, expected) => {
+  expect(isUnusuallyPriced(line(change))).toBe(expected);
 });
 
 const inBottles = {

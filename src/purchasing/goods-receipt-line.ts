@@ -49,6 +49,16 @@ export const lineUnitCode = (line: ChosenUnit & Pick<GoodsReceiptFormLine, 'base
 export const isUnusuallyDear = (unitCost: number, usualCost: number): boolean =>
   usualCost > 0 && unitCost >= 3 * usualCost;
 
+/** What one of the unit that the line counts in is likely to cost. */
+export const usualUnitCost = (line: ChosenUnit & Pick<GoodsReceiptFormLine, 'usualCost'>): number =>
+  scaleMilli(line.usualCost, lineFactorMilli(line));
+
+/** A zero too many or too few, or the price of another unit. Goods that cost nothing are a gift. */
+export function isUnusuallyPriced(line: GoodsReceiptFormLine): boolean {
+  const usual = usualUnitCost(line);
+  return isUnusuallyDear(line.unitCost, usual) || isUnusuallyDear(usual, line.unitCost);
+}
+
 /** The same lines at what their goods are likely to cost; a cost that somebody typed stays. */
 export const withUsualCosts = (
   lines: readonly GoodsReceiptFormLine[],

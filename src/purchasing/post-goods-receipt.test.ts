@@ -90,6 +90,18 @@ test('goods on credit are owed, less what is paid now', async () => {
   expect(await drawerCash()).toBe(370_000);
 });
 
+test('a bill is known by its supplier and number, but not to its own delivery', async () => {
+  const goods = [{ variantId: oil, unitCost: 100_000 }];
+  const first = delivery(store, supplier, goods, { supplierInvoiceNo: 'F-8' });
+  const { number } = await post(first);
+  const known = (input: GoodsReceiptInput) => store.call.purchasing.findReceiptOfBill(input);
+  const again = delivery(store, supplier, goods, { supplierInvoiceNo: ' f-8 ' });
+  expect(await known(again)).toMatchObject({ number });
+  expect(await known(first)).toBeNull();
+  expect(await known({ ...again, supplierId: addSupplier(store) })).toBeNull();
+  expect(await known({ ...again, supplierInvoiceNo: ' ' })).toBeNull();
+});
+
 test('a refused delivery leaves no trace', async () => {
   const { database } = store;
   const input = delivery(store, '', [{ variantId: 'gone', unitCost: 1000, uomId: 'gone' }], {

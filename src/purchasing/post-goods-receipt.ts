@@ -50,6 +50,23 @@ export function postGoodsReceipt(context: RequestContext, input: GoodsReceiptInp
 export const isReceiptPosted = ({ database }: RequestContext, receiptId: string): boolean =>
   findPosted(database, receiptId) !== null;
 
+export interface ReceiptOfBill {
+  number: string;
+  at: string;
+}
+
+/** The newest delivery that came on the same bill. It may come in parts, so that only who enters it can tell. */
+export function findReceiptOfBill(
+  { database }: RequestContext,
+  { id, supplierId, supplierInvoiceNo }: GoodsReceiptInput,
+): ReceiptOfBill | null {
+  return database.selectOne(
+    `SELECT number, at FROM goods_receipts
+     WHERE supplier_id = ? AND supplier_invoice_no = ? COLLATE NOCASE AND id <> ? ORDER BY at DESC LIMIT 1`,
+    [supplierId, trimOrNull(supplierInvoiceNo), id],
+  );
+}
+
 const findPosted = (database: AppDatabase, receiptId: string): StoredResult | null =>
   database.selectOne(
     `SELECT g.id AS receiptId, g.number, g.total, g.tax_total AS taxTotal, coalesce(p.paid_amount, 0) AS paidNow,

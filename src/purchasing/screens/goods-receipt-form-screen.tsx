@@ -16,6 +16,7 @@ import { GoodsReceiptSavedDialog } from './goods-receipt-saved-dialog.tsx';
 import { PartsArrivedDialog } from './parts-arrived-dialog.tsx';
 import { GoodsReceiptPanel } from './purchase-documents.tsx';
 import { ReceiptGoods } from './receipt-goods.tsx';
+import { receiptQuestion } from './receipt-question.tsx';
 import { ReceiptInvoice, ReceiptPayment } from './receipt-terms.tsx';
 import { ReceiptTotals } from './receipt-totals.tsx';
 import { useReceiptGoods } from './use-receipt-goods.tsx';
@@ -42,7 +43,10 @@ function GoodsReceiptFields({ start }: { start: GoodsReceiptStart }) {
   // The draft keeps it, and brings in nothing that was posted.
   const [id] = useState(() => crypto.randomUUID());
   const post = async (values: GoodsReceiptForm) => {
-    const receipt = await call.purchasing.postGoodsReceipt(goodsReceiptInputFromForm(values));
+    const input = goodsReceiptInputFromForm(values);
+    const question = receiptQuestion(values, await call.purchasing.findReceiptOfBill(input));
+    if (question && !(await showDialog<boolean>(question))) return;
+    const receipt = await call.purchasing.postGoodsReceipt(input);
     if (receipt.partsArrived.length > 0) await showDialog(<PartsArrivedDialog notices={receipt.partsArrived} />);
     const wantsDetail = await showDialog<boolean>(
       <GoodsReceiptSavedDialog receipt={receipt} isOnCredit={values.paymentType === 'CREDIT'} />,

@@ -28,6 +28,7 @@ import {
   lineAmount,
   lineFactorMilli,
   lineUnitCode,
+  usualUnitCost,
 } from '../goods-receipt-line.ts';
 
 interface LineFields {
@@ -68,7 +69,7 @@ export function ReceiptLineDialog({ line }: { line: GoodsReceiptFormLine }) {
   const result = { ...line, ...edited, qtyMilli: qtyMilli ?? 0, damagedQtyMilli: damagedQtyMilli ?? 0 };
   const factorMilli = lineFactorMilli(result);
   const unitCode = lineUnitCode(result);
-  const usualUnitCost = scaleMilli(usualCost, factorMilli);
+  const usual = usualUnitCost(result);
   const goods = deliveredGoodsOf(result);
   const brokenText = `Jumlah ${unitCode ?? 'pcs'} harus bilangan bulat`;
   const quantityProblem = !isCounted ? 'Isi jumlah' : isBrokenDelivery(goods, qtyMilli) && brokenText;
@@ -123,8 +124,8 @@ export function ReceiptLineDialog({ line }: { line: GoodsReceiptFormLine }) {
           </ChipRow>
         </div>
       )}
-      <Stack direction="row" sx={{ gap: 1, alignItems: 'start' }}>
       {/* The keys of a keyboard go from the quantity to its price. */}
+      <Stack direction="row" sx={{ gap: 1, alignItems: 'start' }}>
         <IconButton aria-label="Kurangi" tabIndex={-1} onClick={() => step(-1)}>
           <Remove />
         </IconButton>
@@ -147,9 +148,9 @@ export function ReceiptLineDialog({ line }: { line: GoodsReceiptFormLine }) {
         value={form.values.cost}
         onChange={(event) => form.change({ cost: event.target.value, costSetByHand: true })}
         helperText={
-          isUnusuallyDear(edited.unitCost, usualUnitCost) ? (
+          isUnusuallyDear(edited.unitCost, usual) ? (
             <Box component="span" sx={{ color: 'warning.main' }}>
-              Biasanya {formatRupiah(usualUnitCost)} per {unitCode ?? 'satuan'}
+              Biasanya {formatRupiah(usual)} per {unitCode ?? 'satuan'}
             </Box>
           ) : (
             factorMilli !== 1000 &&
