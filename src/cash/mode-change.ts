@@ -8,6 +8,7 @@ import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { isCashierShiftSql } from '../core/shift-kinds.ts';
+import { namesText } from '../core/texts.ts';
 import { nowIso } from '../core/time.ts';
 import { timeOfDayLabel } from './business-day.ts';
 import { cashRecordingMode, writeCashDeviceSettings, writeCashSettings } from './cash-settings.ts';
@@ -106,8 +107,7 @@ function blockedMessage(blockers: readonly OpenShiftInfo[]): string {
       `${userName} sejak ${sinceText(openedAt)}, uang seharusnya ${formatRupiah(expectedCash)}`,
   );
   const names = [...new Set(blockers.map(({ userName }) => userName))];
-  const people = names.length > 1 ? `${names.slice(0, -1).join(', ')} dan ${names.at(-1)}` : names[0];
-  return `Belum bisa ganti ke Tanpa shift. Masih ada shift terbuka: ${shifts.join('; ')}. Minta ${people} menutup shift, atau tutup di sini sambil menghitung uangnya.`;
+  return `Belum bisa ganti ke Tanpa shift. Masih ada shift terbuka: ${shifts.join('; ')}. Minta ${namesText(names)} menutup shift, atau tutup di sini sambil menghitung uangnya.`;
 }
 
 /** "08:05" for today, "3 Mar 21:10" for an earlier day. */

@@ -12,6 +12,10 @@ export const withSingleBlanks = (name: string): string => name.replace(/\s+/g, '
 /** What two spellings of one name have in common. */
 export const plainName = (name: string): string => withSingleBlanks(name.trim()).toLowerCase();
 
+/** "Ani, Budi dan Cici" */
+export const namesText = (names: readonly string[]): string =>
+  [names.slice(0, -1).join(', '), ...names.slice(-1)].filter(Boolean).join(' dan ');
+
 /** Sorts texts by their characters, alike on every device. */
 export const compareText = (a: string, b: string): number => (a < b ? -1 : a > b ? 1 : 0);
 

@@ -1,4 +1,5 @@
 import type { LocationRecord } from '../core/outlets.ts';
+import { namesText } from '../core/texts.ts';
 
 /** How the staff form asks for a person's outlets: all and future ones, some, or exactly one. */
 export type OutletAccessMode = 'ALL' | 'SELECTED' | 'SINGLE';
@@ -21,6 +22,12 @@ export interface OutletAccess {
 export function outletIdsFromForm({ accessMode, locationIds, outletId }: OutletAccess): readonly string[] | null {
   if (accessMode === 'ALL') return null;
   return accessMode === 'SELECTED' ? locationIds : [outletId];
+}
+
+/** The same for people: "Pusat dan Timur" */
+export function outletsText(access: OutletAccess, outlets: readonly LocationRecord[]): string {
+  const ids = outletIdsFromForm(access);
+  return ids ? namesText(outlets.filter(({ id }) => ids.includes(id)).map(({ name }) => name)) : 'semua cabang';
 }
 
 /** What the signed-in user can give to somebody else. */

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { currentLocationId } from '../core/location.ts';
 import { addOutlet, addStaff, roleIdOf, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
-import { defaultAccessForRole } from './outlet-access-mode.ts';
+import { defaultAccessForRole, outletsText } from './outlet-access-mode.ts';
 
 let store: TestStore;
 let main: string;
@@ -82,4 +82,13 @@ test('whoever leads the store works everywhere, if the one who hires does too', 
   expect(defaultAccessForRole('ADMIN', everywhere, 'b')).toEqual({ accessMode: 'ALL', outletId: 'b' });
   expect(defaultAccessForRole('CASHIER', everywhere, 'b')).toEqual({ accessMode: 'SINGLE', outletId: 'b' });
   expect(defaultAccessForRole('ADMIN', limited, 'c')).toEqual({ accessMode: 'SINGLE', outletId: 'a' });
+});
+
+test.each([
+  ['SINGLE', 'Timur'],
+  ['SELECTED', 'Toko Utama, Barat dan Timur'],
+  ['ALL', 'semua cabang'],
+] as const)('where somebody works is said with %s as "%s"', async (accessMode, text) => {
+  const { givable } = await store.call.staff.loadStaffFormState(null);
+  expect(outletsText({ accessMode, locationIds: [east, main, west], outletId: east }, givable.outlets)).toBe(text);
 });

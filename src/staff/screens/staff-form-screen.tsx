@@ -10,7 +10,7 @@ import { FormScreen } from '../../screen_pieces/form-screen.tsx';
 import { useSession } from '../../screen_pieces/session.tsx';
 import { useForm } from '../../screen_pieces/use-form.ts';
 import { useRead } from '../../screen_pieces/use-read.ts';
-import { defaultAccessForRole, outletIdsFromForm } from '../outlet-access-mode.ts';
+import { defaultAccessForRole, outletIdsFromForm, outletsText } from '../outlet-access-mode.ts';
 import { positionLabel, roleDescription } from '../positions.ts';
 import type { RoleRecord } from '../roles.ts';
 import type { StaffFormState } from '../staff-form.ts';
@@ -53,7 +53,9 @@ function StaffForm({ userId, roles, givable, hasSeveralOutlets, values: stored }
     };
     if (isNew) {
       const newId = await call.staff.createStaff({ ...details, username, pin: asksForPin ? pin : null });
-      showMessage(`Staf ${name.trim()} ditambahkan`);
+      showMessage(
+        `Staf ${name.trim()} ditambahkan${asksForOutlets ? ` di ${outletsText(values, givable.outlets)}` : ''}`,
+      );
       await offerShifts.run(newId);
     } else {
       if (stored.active && !active) {
