@@ -61,8 +61,8 @@ test('the parts of a package aren’t lost by a tap on another kind of vehicle',
   await page.getByText('Isian belum disimpan').waitFor();
   await page.getByRole('button', { name: 'Lanjut mengisi' }).click();
   await page.getByTestId('pkg-save').click();
-  await page.getByText('Paket disimpan').waitFor();
+  await page.getByText('Paket Motor disimpan. Mobil kecil belum ada part.').waitFor();
   await page.getByTestId('pkg-type-CAR_SMALL').click();
-  await page.getByText('Belum ada part').waitFor();
+  await page.getByText('Belum ada part. Paket tanpa part = jasa biasa.').waitFor();
   expect(phone.problems).toEqual([]);
 });

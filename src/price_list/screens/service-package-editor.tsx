@@ -12,8 +12,10 @@ import { AmountRow, MaxWidthContainer, Screen, SectionHeader, useMayLeave, useNa
 import { useState } from 'react';
 import { type CatalogVariantRow, variantLabelOfRow } from '../../catalog/variant-rows.ts';
 import { formatQtyMilliText, formatRupiah } from '../../core/formats.ts';
+import { namesText } from '../../core/texts.ts';
 import { PublicPriceSwitch } from '../../directory/screens/public-price-switch.tsx';
 import { call } from '../../screen_pieces/call.ts';
+import { useFeedback } from '../../screen_pieces/feedback.tsx';
 import { SwitchRow } from '../../screen_pieces/fields.tsx';
 import { ChipRow, ChoiceChip } from '../../screen_pieces/filters.tsx';
 import { RowList, withWholeQuantities } from '../../screen_pieces/list-row.tsx';
@@ -62,7 +64,7 @@ export function ServicePackageEditor({ service: { itemId, name, prices } }: { se
           </Box>
         )}
         {stored?.variantId === chosen.variantId && (
-          <PackageForm key={chosen.variantId} name={name} price={chosen.amount} stored={stored} />
+          <PackageForm key={chosen.variantId} name={name} price={chosen} prices={prices} stored={stored} />
         )}
         <PublicPriceSwitch itemId={itemId} />
       </MaxWidthContainer>
@@ -72,13 +74,15 @@ export function ServicePackageEditor({ service: { itemId, name, prices } }: { se
 
 interface PackageFormProps {
   name: string;
-  /** Of the service. */
-  price: number;
+  /** Of the service, for the kind of vehicle that this package is for. */
+  price: ServicePrice;
+  prices: readonly ServicePrice[];
   stored: ServicePackage;
 }
 
-function PackageForm({ name, price, stored }: PackageFormProps) {
+function PackageForm({ name, price: { label, amount: price }, prices, stored }: PackageFormProps) {
   const { push } = useNavigator();
+  const { showMessage } = useFeedback();
   const { variantId } = stored;
   const form = useForm(
     { changed: {} as ChangedParts, isFixedPrice: stored.isFixedPrice },
@@ -91,9 +95,17 @@ function PackageForm({ name, price, stored }: PackageFormProps) {
       // What is changed next is changed of the package as it is now.
       await readAgain();
       form.forget(['changed', 'isFixedPrice']);
+      showMessage(prices.length > 1 ? await savedText() : 'Paket disimpan');
     },
-    { savedText: 'Paket disimpan' },
   );
+  /** Each kind of vehicle has parts of its own. */
+  const savedText = async () => {
+    const packages = await Promise.all(prices.map((one) => call.priceList.loadServicePackage(one.variantId)));
+    const empty = prices.filter((_, index) => packages[index]?.parts.length === 0);
+    const isSaved = `Paket ${label} disimpan.`;
+    if (empty.length === 0 || empty.some((one) => one.variantId === variantId)) return isSaved;
+    return `${isSaved} ${namesText(empty.map((one) => one.label))} belum ada part.`;
+  };
   const { changed, isFixedPrice } = form.values;
   const parts = changedPackage(stored.parts, changed);
   const shown = { parts, isFixedPrice };
