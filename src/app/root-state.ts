@@ -7,13 +7,15 @@ import type { ScreenSession, UserSession } from '../core/session.ts';
 import { hasStore, loadSyncSettings } from '../core/sync-settings.ts';
 import { backupTroubleSince } from '../data_io/backup/daily-backup.ts';
 import { seesWholeStore } from '../purchasing/purchasing-access.ts';
-import { hasLostOutlet, needsBranchChoice } from '../store/device-outlet.ts';
+import { hasLostOutlet, needsBranchChoice, pausedOutletName } from '../store/device-outlet.ts';
 import { workshopSettings } from '../store/workshop-settings.ts';
 
 /** What decides the first screen, and what it offers and is called. */
 export interface RootState {
   setupComplete: boolean;
   branchChoiceNeeded: boolean;
+  /** The outlet of this device, while it is closed for a time. */
+  pausedOutletName: string | null;
   session: ScreenSession | null;
   /** The server's id of this device, while the two are in step. */
   syncedAs: string | null;
@@ -38,6 +40,7 @@ export function loadRootState(services: AppServices, closedDoorsFor: (session: U
   return {
     setupComplete,
     branchChoiceNeeded: setupComplete && needsBranchChoice(database),
+    pausedOutletName: pausedOutletName(database),
     // Whoever works at an outlet that has closed says first where the device is now.
     session: session && !hasLostOutlet(database) ? { ...session, closedDoors: closedDoorsFor(session) } : null,
     syncedAs: enabled && lastError === null ? deviceId : null,

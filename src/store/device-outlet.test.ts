@@ -88,6 +88,20 @@ test('a device whose outlet is no shop any more asks where it is, once its shift
   expect(currentLocationId(database)).toBe(main);
 });
 
+test('a device whose outlet is closed for a time learns that it comes back by itself', async () => {
+  const { call, database } = store;
+  syncAs(store, 'H2');
+  await call.store.moveDeviceOutlet(east);
+  const change = (sql: string) => database.execute(`UPDATE locations SET ${sql} WHERE id = ?`, [east]);
+  change('active = 0');
+  expect(await call.app.loadRootState()).toMatchObject({ branchChoiceNeeded: true, pausedOutletName: 'Timur' });
+  change('active = 1');
+  expect(await call.app.loadRootState()).toMatchObject({ branchChoiceNeeded: false, pausedOutletName: null });
+  expect(currentLocationId(database)).toBe(east);
+  change("active = 0, archived_at = '2026-01-01'");
+  expect(await call.app.loadRootState()).toMatchObject({ branchChoiceNeeded: true, pausedOutletName: null });
+});
+
 test('a device that stops syncing stays where it is until somebody moves it', async () => {
   const { call, database } = store;
   syncAs(store, 'H2');

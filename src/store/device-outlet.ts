@@ -25,6 +25,14 @@ export function hasLostOutlet(database: AppDatabase): boolean {
   return !isSomewhere && openStores(database).length > 0 && !hasOpenShiftsOfDevice(database);
 }
 
+/** The device's outlet while it is closed, but not for good: opened again, it has its device back. */
+export const pausedOutletName = (database: AppDatabase): string | null =>
+  database.selectOne<{ name: string }>(
+    `SELECT name FROM locations
+     WHERE id = ? AND type = 'STORE' AND active = 0 AND archived_at IS NULL AND deleted_at IS NULL`,
+    [deviceOutletIdOrNull(database)],
+  )?.name ?? null;
+
 export interface OpenStore extends LocationRecord {
   /** Where the device has stood until now; none of them for one that has just joined. */
   isDevice: boolean;

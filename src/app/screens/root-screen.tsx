@@ -47,7 +47,7 @@ export function Screens() {
 function RootScreen({ root }: { root: RootState | undefined }) {
   const title = [root?.businessName, root?.outletName].filter(Boolean).join(' · ');
   if (root && !root.setupComplete) return <WelcomeScreen />;
-  if (root?.branchChoiceNeeded) return <DeviceOutletChooser businessName={root.businessName} />;
+  if (root?.branchChoiceNeeded) return <DeviceOutletChooser {...root} />;
   if (!root?.session) {
     // Most starts lead here: the sign-in is drawn while the store still opens, and seen when that is sure.
     return (

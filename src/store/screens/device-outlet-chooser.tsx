@@ -1,5 +1,6 @@
 import ChevronRight from '@mui/icons-material/ChevronRight';
 import Storefront from '@mui/icons-material/Storefront';
+import Alert from '@mui/material/Alert';
 import Card from '@mui/material/Card';
 import ListItemButton from '@mui/material/ListItemButton';
 import ListItemIcon from '@mui/material/ListItemIcon';
@@ -12,13 +13,24 @@ import { call } from '../../screen_pieces/call.ts';
 import { useAction } from '../../screen_pieces/use-action.ts';
 import { useRead } from '../../screen_pieces/use-read.ts';
 
+interface DeviceOutletChooserProps {
+  businessName: string;
+  pausedOutletName: string | null;
+}
+
 /** Where a store has several outlets, a device says in which it stands before anybody works on it. */
-export function DeviceOutletChooser({ businessName }: { businessName: string }) {
+export function DeviceOutletChooser({ businessName, pausedOutletName }: DeviceOutletChooserProps) {
   const outlets = useRead(call.store.listOpenStores);
   const choose = useAction(call.store.chooseDeviceOutlet);
   return (
     <Screen title={businessName}>
       <MaxWidthContainer maxWidth={560}>
+        {pausedOutletName && (
+          <Alert severity="warning">
+            {pausedOutletName} sedang nonaktif. Hanya sementara? Jangan pilih apa-apa: HP ini kembali sendiri setelah
+            cabang diaktifkan lagi.
+          </Alert>
+        )}
         <Typography component="h2" variant="h5" sx={{ mt: 2 }}>
           HP ini dipakai di cabang mana?
         </Typography>
