@@ -100,6 +100,7 @@ async function addStock(page: Page, pieces: string): Promise<void> {
   await page.getByText('Oli mesin').click();
   await page.getByRole('button', { name: 'Koreksi stok' }).click();
   await page.getByLabel('Jumlah').fill(pieces);
+  await page.getByText('Jadi 13 pcs').waitFor();
   await page.getByLabel('Alasan').fill('hitung ulang');
   await page.getByRole('button', { name: 'Simpan' }).click();
   await page.getByText('Stok disimpan').waitFor();

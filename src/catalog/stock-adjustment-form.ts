@@ -23,14 +23,20 @@ export interface StockAdjustmentForm {
   reason: string;
 }
 
+/** By how much the stock will change; null without an amount. */
+export function typedChangeMilli({ kind, reduces, quantity }: StockAdjustmentForm): number | null {
+  const takesAway = kind === 'damage' || (kind === 'adjust' && reduces);
+  const qtyMilli = parseQtyMilli(quantity) || null;
+  return qtyMilli && takesAway ? -qtyMilli : qtyMilli;
+}
+
 export function adjustmentFromForm(form: StockAdjustmentForm): StockAdjustment {
   const { variantId, kind, reason } = form;
-  const quantity = parseQtyMilli(form.quantity);
-  if (!quantity) throw invalidError('Isi jumlah lebih dari 0', 'quantity');
-  const takesAway = kind === 'damage' || (kind === 'adjust' && form.reduces);
+  const qtyMilli = typedChangeMilli(form);
+  if (qtyMilli === null) throw invalidError('Isi jumlah lebih dari 0', 'quantity');
   return {
     variantId,
-    qtyMilli: takesAway ? -quantity : quantity,
+    qtyMilli,
     type: kind === 'damage' ? 'DAMAGE' : 'ADJUST',
     reason,
     unitCost: kind === 'in' && form.unitCost !== '' ? amountFromField(form.unitCost) : null,

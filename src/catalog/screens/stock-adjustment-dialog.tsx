@@ -1,13 +1,13 @@
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { useClose } from 'kovani_mobile_ui';
-import { formatQtyMilli } from '../../core/formats.ts';
+import { formatQtyMilli, formatQtyWithUnit } from '../../core/formats.ts';
 import { call } from '../../screen_pieces/call.ts';
 import { DecimalField, MoneyField } from '../../screen_pieces/fields.tsx';
 import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
 import { ToggleChoice } from '../../screen_pieces/toggle-choice.tsx';
 import { useForm } from '../../screen_pieces/use-form.ts';
-import { adjustmentFromForm, type StockAdjustmentForm } from '../stock-adjustment-form.ts';
+import { adjustmentFromForm, type StockAdjustmentForm, typedChangeMilli } from '../stock-adjustment-form.ts';
 import { type InventoryVariantRow, variantDisplayName } from '../variant-rows.ts';
 
 const titles: Record<StockAdjustmentForm['kind'], string> = {
@@ -40,10 +40,18 @@ export function StockAdjustmentDialog({ variant, kind }: StockAdjustmentDialogPr
     { savedText: 'Stok disimpan' },
   );
 
+  const { onHandMilli, unitCode } = variant;
+  const changeMilli = typedChangeMilli(form.values);
+  // People type what they have counted.
+  const outcome =
+    kind === 'adjust' && changeMilli !== null
+      ? `Jadi ${formatQtyWithUnit(onHandMilli + changeMilli, unitCode)}`
+      : undefined;
+
   return (
     <FormDialog form={form} title={titles[kind]} submitLabel="Simpan">
       <Typography>
-        {variantDisplayName(variant)} · stok {formatQtyMilli(variant.onHandMilli)} {variant.unitCode}
+        {variantDisplayName(variant)} · stok {formatQtyMilli(onHandMilli)} {unitCode}
       </Typography>
       {kind === 'adjust' && (
         <ToggleChoice
@@ -52,7 +60,7 @@ export function StockAdjustmentDialog({ variant, kind }: StockAdjustmentDialogPr
           onChange={(way) => form.change({ reduces: way === 'less' })}
         />
       )}
-      <DecimalField label={`Jumlah (${variant.unitCode ?? 'pcs'})`} autoFocus {...form.field('quantity')} />
+      <DecimalField label={`Jumlah (${unitCode ?? 'pcs'})`} autoFocus {...form.field('quantity', outcome)} />
       {kind === 'in' && variant.avgCost !== null && (
         <MoneyField
           label="Harga modal per satuan (opsional)"
