@@ -72,9 +72,10 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
       'cancelStockOpname',
       'createStockOpname',
       'postStockOpname',
+      'receiveStockTransfer',
       'saveOpnameCounts',
     ],
-    'OWNER ADMIN': ['cancelStockTransfer', 'createStockTransfer', 'receiveStockTransfer', 'sendStockTransfer'],
+    'OWNER ADMIN': ['cancelStockTransfer', 'createStockTransfer', 'sendStockTransfer'],
   },
   catalog: {
     'OWNER ADMIN SUPERVISOR MANAGER GUDANG': ['postStockAdjustment'],
@@ -177,8 +178,8 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
     ],
     'OWNER ADMIN GUDANG': [
       'deleteSupplier',
-      'isReceiptPosted',
       'findReceiptOfBill',
+      'isReceiptPosted',
       'postGoodsReceipt',
       'saveSupplier',
       'setSupplierActive',

@@ -81,9 +81,11 @@ test('a cashier sees the stock but not what it cost', async () => {
   await expect(load()).rejects.toMatchObject({ code: 'FORBIDDEN' });
 });
 
-test('stock can be sent to another shop when there is one and the user manages them', async () => {
+test('transfers are there for who sends goods to another shop, and for who takes them in', async () => {
   expect((await load()).canTransferStock).toBe(false);
   addOutlet(store, 'Cabang', { type: 'STORE' });
+  expect((await load()).canTransferStock).toBe(true);
+  workAs(store, addStaff(store, 'Ita', 'MANAGER'));
   expect((await load()).canTransferStock).toBe(true);
   workAs(store, addStaff(store, 'Budi', 'CASHIER'));
   expect((await load()).canTransferStock).toBe(false);

@@ -2,7 +2,7 @@ import { hasPermission } from '../core/access.ts';
 import { costsRight } from '../core/config/roles.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { hasOpenTransfers, transferDestinations } from '../inventory/transfer-records.ts';
+import { arrivalRights, hasOpenTransfers, transferDestinations } from '../inventory/transfer-records.ts';
 import { selectCatalogRows } from './catalog-search.ts';
 import { isLow, type StockTotals, sold, stocked, stockTotals } from './stock-totals.ts';
 import {
@@ -55,7 +55,7 @@ export function loadInventoryList(context: RequestContext, wanted: InventorySear
     packages,
     summary: summarizeInventory(context),
     mayAddProduct,
-    canTransferStock: hasPermission(context, 'branches.manage') && hasTransfers(context.database),
+    canTransferStock: arrivalRights.some((right) => hasPermission(context, right)) && hasTransfers(context.database),
   };
 }
 

@@ -20,16 +20,17 @@ type ShortageMode = 'DAMAGE' | 'NOTE';
  * shortages as texts.
  */
 export function receiveStockTransfer(
-  { database, session }: RequestContext,
+  context: RequestContext,
   transferId: string,
   receivedMilli: ReadonlyMap<string, number>,
   mode: ShortageMode,
 ): string[] {
+  const { database, session } = context;
   if (mode !== 'DAMAGE' && mode !== 'NOTE') throw validationError('Pilihan selisih tidak dikenal');
   return runInTransaction(database, () => {
     const { number, note, to_location_id: toId } = getStockTransfer(database, transferId, 'SENT');
     requireActiveLocation(database, toId);
-    requireBranchDevice(database, toId, 'Penerimaan transfer');
+    requireBranchDevice(context, toId, 'Penerimaan transfer');
     const lines = transferLines(database, transferId);
     for (const id of receivedMilli.keys()) {
       if (!lines.some((line) => line.id === id)) throw notFoundError('Baris transfer');

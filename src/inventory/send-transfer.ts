@@ -27,7 +27,7 @@ export function sendStockTransfer(context: RequestContext, transferId: string): 
     const { number, from_location_id: fromId, to_location_id: toId } = getStockTransfer(database, transferId, 'DRAFT');
     const from = requireActiveLocation(database, fromId);
     const to = requireDestination(database, toId);
-    requireBranchDevice(database, fromId, 'Pengiriman transfer');
+    requireBranchDevice(context, fromId, 'Pengiriman transfer');
     const lines = transferLines(database, transferId);
     if (lines.length === 0) throw invalidError('Transfer belum berisi barang');
     if (!maySellBelowZero(context)) requireEnoughStock(database, from, lines);
@@ -77,7 +77,7 @@ export async function cancelStockTransfer(context: RequestContext, transferId: s
   const { database, session, services } = context;
   const known = getStockTransfer(database, transferId);
   if (known.status === 'SENT') {
-    requireBranchDevice(database, known.from_location_id, 'Pembatalan transfer yang sudah dikirim');
+    requireBranchDevice(context, known.from_location_id, 'Pembatalan transfer yang sudah dikirim');
     // The goods may have arrived meanwhile: then nothing can be taken back.
     if (!(await catchUpWithOthers(services))) {
       throw new AppError(

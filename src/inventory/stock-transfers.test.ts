@@ -4,7 +4,7 @@ import { currentLocationId, manageOutlet } from '../core/location.ts';
 import { syncAs } from '../testing/test-outlets.ts';
 import { addGoods, addService, unitId } from '../testing/test-products.ts';
 import { expectRefusals } from '../testing/test-sales.ts';
-import { addOutlet } from '../testing/test-staff.ts';
+import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { stepOnTwoPhones } from '../testing/two-phones.ts';
 import { recordStockMovement } from './ledger.ts';
@@ -98,7 +98,7 @@ test('goods take their cost along', async () => {
   expect(standing(branch, oil)).toEqual([4000, 60_000]);
   expect(standing(branch, plugs)).toEqual([4000, 20_000]);
   expect(await inventory.listStockTransfers()).toMatchObject([
-    { number, status: 'RECEIVED', fromName: 'Toko Utama', toName: 'Cabang', itemCount: 2 },
+    { number, status: 'RECEIVED', fromName: 'Toko Utama', toName: 'Cabang', itemCount: 2, isShort: false },
   ]);
 });
 
@@ -131,6 +131,20 @@ test.each([
     note: `Selisih terima (${words}): ${shortages.join('; ')}`,
     lines: [{ receivedMilli: 0 }, { receivedMilli: 1500 }],
   });
+  expect(await inventory.listStockTransfers()).toMatchObject([{ isShort: true }]);
+});
+
+test('who runs an outlet takes in what comes there, and does nothing else with transfers', async () => {
+  const { inventory } = store.call;
+  const id = await send([plugs, 4000]);
+  workAs(store, addStaff(store, 'Ita', 'MANAGER'));
+  expect(await inventory.loadStockTransfer(id)).toMatchObject({ canReceive: false, canCancel: false });
+  await expect(inventory.receiveStockTransfer(id, new Map(), 'NOTE')).rejects.toThrow(
+    'Penerimaan transfer dilakukan di perangkat cabang "Cabang".',
+  );
+  expect(await arriving(id)).toMatchObject({ canReceive: true });
+  await inventory.receiveStockTransfer(id, new Map(), 'NOTE');
+  expect(standing(branch, plugs)).toEqual([4000, 20_000]);
 });
 
 test('a draft is given up, goods on their way come back', async () => {

@@ -1,3 +1,4 @@
+import { hasPermission } from '../core/access.ts';
 import { currentLocationId } from '../core/location.ts';
 import { findLocation } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
@@ -12,6 +13,8 @@ interface TransferListRow {
   fromName: string;
   toName: string;
   itemCount: number;
+  /** Less arrived than was sent. */
+  isShort: boolean;
 }
 
 /** The transfers into and out of this outlet that are still open, however old, and the newest of the others. */
@@ -19,7 +22,10 @@ export function listStockTransfers({ database }: RequestContext): TransferListRo
   const here = currentLocationId(database);
   return database.selectAll(
     `SELECT t.id, t.number, t.status, t.created_at AS createdAt, coalesce(f.name, '-') AS fromName,
-       coalesce(d.name, '-') AS toName, (SELECT count(*) FROM stock_transfer_items WHERE transfer_id = t.id) AS itemCount
+       coalesce(d.name, '-') AS toName, (SELECT count(*) FROM stock_transfer_items WHERE transfer_id = t.id) AS itemCount,
+       t.status = 'RECEIVED' AND EXISTS (
+         SELECT 1 FROM stock_transfer_items WHERE transfer_id = t.id AND received_qty_milli < qty_milli
+       ) AS isShort
      FROM stock_transfers t
        LEFT JOIN locations f ON f.id = t.from_location_id
        LEFT JOIN locations d ON d.id = t.to_location_id
@@ -51,7 +57,8 @@ export interface TransferLineView {
 }
 
 /** Null for a transfer that neither leaves from here nor comes here. */
-export function loadStockTransfer({ database }: RequestContext, transferId: string): TransferDetail | null {
+export function loadStockTransfer(context: RequestContext, transferId: string): TransferDetail | null {
+  const { database } = context;
   const here = currentLocationId(database);
   const transfer = database.selectOne<Row<'stock_transfers'>>(
     'SELECT * FROM stock_transfers WHERE id = ? AND ? IN (from_location_id, to_location_id)',
@@ -60,6 +67,7 @@ export function loadStockTransfer({ database }: RequestContext, transferId: stri
   if (!transfer) return null;
   const { number, status, note, from_location_id, to_location_id } = transfer;
   const isFromHere = from_location_id === here;
+  const sendsGoods = hasPermission(context, 'branches.manage');
   return {
     number,
     status,
@@ -73,8 +81,8 @@ export function loadStockTransfer({ database }: RequestContext, transferId: stri
       sentMilli: qty_milli,
       receivedMilli: received_qty_milli,
     })),
-    canSend: status === 'DRAFT' && isFromHere,
+    canSend: sendsGoods && status === 'DRAFT' && isFromHere,
     canReceive: status === 'SENT' && to_location_id === here,
-    canCancel: status === 'DRAFT' || (status === 'SENT' && isFromHere),
+    canCancel: sendsGoods && (status === 'DRAFT' || (status === 'SENT' && isFromHere)),
   };
 }

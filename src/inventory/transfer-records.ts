@@ -1,8 +1,11 @@
+import { hasPermission } from '../core/access.ts';
+import type { Permission } from '../core/config/roles.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { findRow, hasTable } from '../core/database/rows.ts';
 import { AppError, fail, invalidError, notFoundError } from '../core/errors.ts';
 import { currentLocationId } from '../core/location.ts';
 import { isOpenStore, type LocationRecord, openStores } from '../core/outlets.ts';
+import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { loadSyncSettings, syncEnabled } from '../core/sync-settings.ts';
 import { requireActiveLocation, requireOutletRow } from '../store/outlet-row.ts';
@@ -59,9 +62,19 @@ export const hasOpenTransfers = (database: AppDatabase): boolean =>
     [currentLocationId(database)],
   ) !== null;
 
-/** Where devices share a store, each moves the stock of its own outlet only. */
-export function requireBranchDevice(database: AppDatabase, locationId: string, action: string): void {
-  if (!syncEnabled(loadSyncSettings(database)) || currentLocationId(database) === locationId) return;
+/** Who takes goods in: whoever sends them, and whoever could book them in by hand. */
+export const arrivalRights: readonly Permission[] = ['branches.manage', 'inventory.adjust'];
+
+/**
+ * Where devices share a store, each moves the stock of its own outlet only. Whoever doesn't manage the outlets never moves
+ * that of another.
+ */
+export function requireBranchDevice(context: RequestContext, locationId: string, action: string): void {
+  const { database } = context;
+  if (currentLocationId(database) === locationId) return;
+  const isShared = syncEnabled(loadSyncSettings(database));
+  if (!isShared && hasPermission(context, 'branches.manage')) return;
   const { name } = requireOutletRow(database, locationId);
-  throw new AppError('WRONG_LOCATION', `${action} dilakukan di perangkat cabang "${name}" (sinkronisasi aktif).`);
+  const reason = isShared ? ' (sinkronisasi aktif)' : '';
+  throw new AppError('WRONG_LOCATION', `${action} dilakukan di perangkat cabang "${name}"${reason}.`);
 }

@@ -97,6 +97,7 @@ function TransferSteps({ id, transfer }: { id: string; transfer: TransferDetail 
         <Typography data-testid="stock-transfer-status">Status: {transferStatusLabel(status)}</Typography>
         {note && <Typography sx={{ whiteSpace: 'pre-line', overflowWrap: 'anywhere' }}>{note}</Typography>}
         <SectionHeader title="Barang" />
+        {canReceive && <Typography sx={{ mb: 1 }}>Sudah dicatat lewat Stok masuk? Isi 0.</Typography>}
         <Box ref={arrival.ref} sx={{ mx: -2, ...pageWideLists }}>
           <LongList rows={lines} idOf={(line) => line.id}>
             {(line) =>

@@ -7,6 +7,7 @@ import { call } from '../../screen_pieces/call.ts';
 import { ListRow } from '../../screen_pieces/list-row.tsx';
 import { ListHead, ListScreen } from '../../screen_pieces/list-screen.tsx';
 import { LongList } from '../../screen_pieces/long-list.tsx';
+import { useMayCall } from '../../screen_pieces/session.tsx';
 import { useRead } from '../../screen_pieces/use-read.ts';
 import { transferStatusLabel } from '../transfer-records.ts';
 import { StockTransferDetailScreen } from './stock-transfer-detail-screen.tsx';
@@ -15,6 +16,7 @@ import { StockTransferFormScreen } from './stock-transfer-form-screen.tsx';
 /** What went from this outlet to others, and what comes here. */
 export function StockTransferListScreen() {
   const { push } = useNavigator();
+  const mayCall = useMayCall();
   const transfers = useRead(call.inventory.listStockTransfers);
   const open = (id: string) => push(<StockTransferDetailScreen id={id} />);
   const add = async () => {
@@ -22,18 +24,21 @@ export function StockTransferListScreen() {
     if (id !== undefined) await open(id);
   };
   return (
-    <ListScreen title="Transfer stok" add={{ label: 'Transfer baru', id: 'transfer-new', onClick: add }}>
+    <ListScreen
+      title="Transfer stok"
+      add={mayCall(call.inventory.createStockTransfer) && { label: 'Transfer baru', id: 'transfer-new', onClick: add }}
+    >
       <ListHead>
         <Typography variant="body2" color="textSecondary">
           Barang ber-lot / nomor seri dipindah dari desktop.
         </Typography>
       </ListHead>
       <LongList rows={transfers} idOf={({ id }) => id} empty="Belum ada transfer stok.">
-        {({ id, number, fromName, toName, status, itemCount, createdAt }) => (
+        {({ id, number, fromName, toName, status, isShort, itemCount, createdAt }) => (
           <ListRow
             icon={<Truck />}
             title={`${number} · ${fromName} → ${toName}`}
-            details={`${transferStatusLabel(status)} · ${itemCount} barang · ${formatDayMonthTime(createdAt)}`}
+            details={`${transferStatusLabel(status)}${isShort ? ', ada yang kurang' : ''} · ${itemCount} barang · ${formatDayMonthTime(createdAt)}`}
             trailing={<ChevronRight />}
             data-testid={`stock-transfer-${number}`}
             onClick={() => open(id)}
