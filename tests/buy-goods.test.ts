@@ -48,7 +48,17 @@ test('a delivery survives a lost page, and is paid in two parts', async () => {
   await page.getByTestId('payable-pay-save').click();
   await page.getByText('Utang lunas').waitFor();
   await page.getByTestId('payable-remaining').getByText('Lunas').waitFor();
-  for (let screen = 0; screen < 3; screen++) await page.goBack();
+  for (let screen = 0; screen < 2; screen++) await page.goBack();
+
+  const supplier = page.getByTestId('receipts-supplier');
+  await supplier.click();
+  await page.getByRole('dialog').getByText('Jaya Motor').click();
+  await supplier.getByText('Jaya Motor').waitFor();
+  // A tablet is turned: the list goes on showing what it is narrowed down to.
+  await page.setViewportSize({ width: 1280, height: 800 });
+  await page.getByText('Pilih barang masuk di kiri').waitFor();
+  expect(await supplier.innerText()).toBe('Jaya Motor');
+  await page.goBack();
 
   await page.getByTestId('home-products').click();
   await page.getByText('11 pcs').waitFor();

@@ -19,6 +19,39 @@ test('who leaves a count can save it on the way out', async () => {
   expect(phone.problems).toEqual([]);
 });
 
+test('a count beside the list outlives a turned tablet, is asked about before another opens, and stays away once thrown away', async () => {
+  const sideways = { width: 1280, height: 800 };
+  const count = page.getByLabel('Jumlah dihitung');
+  const counts = page.getByRole('button', { name: /^OPN-/ });
+  const question = page.getByText('Hitungan belum disimpan');
+  await page.setViewportSize(sideways);
+  await page.getByTestId('home-opname').click();
+  for (const started of [1, 2]) {
+    await page.getByRole('button', { name: 'Mulai stok opname' }).click();
+    await page.getByRole('button', { name: 'Mulai', exact: true }).click();
+    await expect.poll(() => counts.count()).toBe(started);
+  }
+  await count.fill('7');
+  await page.setViewportSize({ width: 800, height: 1280 });
+  await count.waitFor({ state: 'hidden' });
+  await scan(page, '8991111111111');
+  await page.getByText('Barcode tidak dipakai di sini.').waitFor();
+  await page.goBack();
+  await question.waitFor();
+  await page.keyboard.press('Escape');
+  await page.setViewportSize(sideways);
+  await count.waitFor();
+  expect(await count.inputValue()).toBe('7');
+
+  await counts.last().click();
+  await page.getByRole('button', { name: 'Keluar tanpa simpan' }).click();
+  await page.getByRole('heading', { name: /-0001$/ }).waitFor();
+  await counts.first().click();
+  await page.getByRole('heading', { name: /-0002$/ }).waitFor();
+  expect(await count.inputValue()).toBe('');
+  expect(phone.problems).toEqual([]);
+});
+
 test('what is typed and tapped while a slow phone still draws the last digit all counts', async () => {
   await page.getByTestId('home-opname').click();
   await page.getByRole('button', { name: 'Mulai stok opname' }).click();

@@ -1,13 +1,12 @@
 import ArrowBack from '@mui/icons-material/ArrowBack';
 import AppBar from '@mui/material/AppBar';
 import Box from '@mui/material/Box';
-import Divider from '@mui/material/Divider';
 import IconButton from '@mui/material/IconButton';
 import Stack from '@mui/material/Stack';
 import Toolbar from '@mui/material/Toolbar';
 import Typography from '@mui/material/Typography';
 import useMediaQuery from '@mui/material/useMediaQuery';
-import { type ReactNode, useSyncExternalStore } from 'react';
+import { type CSSProperties, createContext, type ReactNode, use, useSyncExternalStore } from 'react';
 import { useIsPane, useLeave } from './navigator.tsx';
 import { largeLetters, veryLow } from './theme.ts';
 
@@ -85,25 +84,43 @@ export function MaxWidthContainer({ maxWidth = 760, children }: { maxWidth?: num
   return <Box sx={{ width: '100%', maxWidth, mx: 'auto', p: 2 }}>{children}</Box>;
 }
 
+const SightContext = createContext(true);
+
+/** False in a pane for which there is no room now. What lies under another screen has no effects anyway. */
+export const useIsInSight = (): boolean => use(SightContext);
+
 interface TwoPaneLayoutProps {
-  list: ReactNode;
+  /** There is room for both. */
+  isWide: boolean;
+  /** What is given to it says where it stands. */
+  list: (place?: CSSProperties) => ReactNode;
   detail: ReactNode | null;
   listWidth: number;
   /** Says what to do while nothing is chosen. */
   placeholder: string;
 }
 
-export function TwoPaneLayout({ list, detail, listWidth, placeholder }: TwoPaneLayoutProps) {
+/**
+ * A list and what is chosen in it, side by side where there is room; else the list alone. Nothing stands around them that
+ * would come and go: turning the device builds neither anew, and keeps what is typed there.
+ */
+export function TwoPaneLayout({ isWide, list, detail, listWidth, placeholder }: TwoPaneLayoutProps) {
   return (
-    <Stack direction="row" sx={{ height: '100%' }}>
-      <Box sx={{ width: listWidth, flexShrink: 0, height: '100%', overflowY: 'auto' }}>{list}</Box>
-      <Divider orientation="vertical" flexItem />
-      <Box sx={{ flexGrow: 1, minWidth: 0, height: '100%', overflowY: 'auto' }}>
-        {detail ?? <CenteredNotice>{placeholder}</CenteredNotice>}
-      </Box>
-    </Stack>
+    <>
+      {list(isWide ? { float: 'left', width: listWidth } : undefined)}
+      {(isWide || detail) && (
+        <SightContext value={isWide}>
+          <Box sx={isWide ? besideTheList : outOfSight}>{detail ?? <CenteredNotice>{placeholder}</CenteredNotice>}</Box>
+        </SightContext>
+      )}
+    </>
   );
 }
+
+const besideTheList = { height: '100%', overflowY: 'auto', borderLeft: 1, borderColor: 'divider' };
+
+/** Without `display: none`, after which long lists would have lost their place. */
+const outOfSight = { position: 'absolute', inset: 0, visibility: 'hidden' };
 
 /** Stands where there is nothing else to show, in the middle of the room that is left. */
 export function CenteredNotice({ children }: { children: ReactNode }) {

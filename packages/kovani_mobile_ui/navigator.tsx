@@ -8,6 +8,7 @@ import {
   type ReactElement,
   type ReactNode,
   use,
+  useCallback,
   useEffect,
   useEffectEvent,
   useMemo,
@@ -204,7 +205,7 @@ export function useLeaveCheck(needed: boolean, mayLeave: Hold): void {
 /** For who goes on to something else without leaving the screen: asks what leaving it would ask. */
 export function useMayLeave(): () => Promise<boolean> {
   const layer = use(LayerContext);
-  return async () => layer === null || isLetGo(layer);
+  return useCallback(async () => layer === null || isLetGo(layer), [layer]);
 }
 
 /** Makes the navigator known to everything below it, the screens of `NavigatorView` included. */

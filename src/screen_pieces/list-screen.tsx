@@ -4,7 +4,7 @@ import Button from '@mui/material/Button';
 import Fab from '@mui/material/Fab';
 import Stack from '@mui/material/Stack';
 import { Screen, TwoPaneLayout, useWideLayout, useWindowSize } from 'kovani_mobile_ui';
-import type { ReactNode } from 'react';
+import type { CSSProperties, ReactNode } from 'react';
 import { pageWideLists } from './list-row.tsx';
 import { RefreshableScroll } from './refreshable-scroll.tsx';
 import { SearchField, type SearchFieldProps } from './search-field.tsx';
@@ -41,8 +41,8 @@ export function ListScreen(props: ListScreenProps) {
   const { height } = useWindowSize();
   // On a low screen a floating button would cover half of the rows.
   const isFloating = !isWide && height >= 500;
-  const list = (
-    <RefreshableScroll onRefresh={onRefresh}>
+  const list = (place?: CSSProperties) => (
+    <RefreshableScroll onRefresh={onRefresh} style={place}>
       <Stack sx={{ minHeight: '100%', maxWidth: 840, mx: 'auto', pb: add && isFloating ? 11 : 3, ...pageWideLists }}>
         {children}
       </Stack>
@@ -61,7 +61,7 @@ export function ListScreen(props: ListScreenProps) {
       footer={footer}
       floating={add && isFloating && <FloatingAddButton {...add} />}
     >
-      {detail && isWide ? <TwoPaneLayout list={list} listWidth={listWidth} {...detail.pane} /> : list}
+      {detail ? <TwoPaneLayout isWide={isWide} list={list} listWidth={listWidth} {...detail.pane} /> : list()}
     </Screen>
   );
 }

@@ -2,13 +2,14 @@ import Box from '@mui/material/Box';
 import CircularProgress from '@mui/material/CircularProgress';
 import Paper from '@mui/material/Paper';
 import { useQueryClient } from '@tanstack/react-query';
-import { type ReactNode, type TouchEvent, useRef, useState } from 'react';
+import { type CSSProperties, type ReactNode, type TouchEvent, useRef, useState } from 'react';
 
 const pullNeeded = 80;
 
 interface RefreshableScrollProps {
   /** Gets what isn't on this device yet. */
   onRefresh?: () => Promise<unknown>;
+  style?: CSSProperties;
   children: ReactNode;
 }
 
@@ -16,7 +17,7 @@ interface RefreshableScrollProps {
  * A scrolling area that reads everything anew when it is pulled down. Changes in the store show by themselves; what
  * only time changes, such as an order that is late by now, doesn't.
  */
-export function RefreshableScroll({ onRefresh, children }: RefreshableScrollProps) {
+export function RefreshableScroll({ onRefresh, style, children }: RefreshableScrollProps) {
   const client = useQueryClient();
   const startedAt = useRef<number | null>(null);
   const [pulled, setPulled] = useState(0);
@@ -41,7 +42,7 @@ export function RefreshableScroll({ onRefresh, children }: RefreshableScrollProp
   };
 
   return (
-    <Box sx={{ position: 'relative', height: '100%', minHeight: 0 }}>
+    <Box style={style} sx={{ position: 'relative', height: '100%', minHeight: 0 }}>
       <Box
         onTouchStart={start}
         onTouchMove={pull}

@@ -1,4 +1,4 @@
-import { useShownScreen } from 'kovani_mobile_ui';
+import { useIsInSight, useShownScreen } from 'kovani_mobile_ui';
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { invalidError } from '../core/errors.ts';
 import { BarcodeKeys } from './barcode-keys.ts';
@@ -20,11 +20,13 @@ const readers: ScanReader[] = [];
 export function useScanner({ read, remember }: ScanReader): void {
   const readNow = useEffectEvent(read);
   const rememberNow = useEffectEvent(() => remember?.());
+  const isInSight = useIsInSight();
   useEffect(() => {
+    if (!isInSight) return;
     const reader: ScanReader = { read: (code) => readNow(code), remember: () => rememberNow() };
     readers.push(reader);
     return () => void readers.splice(readers.indexOf(reader), 1);
-  }, []);
+  }, [isInSight]);
 }
 
 /** Takes back what was said of the last code, if that was refused. */

@@ -1,4 +1,4 @@
-import { Pane, useNavigator, useWideLayout } from 'kovani_mobile_ui';
+import { Pane, useMayLeave, useNavigator, useWideLayout } from 'kovani_mobile_ui';
 import { type ComponentType, type ReactNode, useCallback, useState } from 'react';
 import { ScreenFrame } from './screen-frame.tsx';
 
@@ -12,15 +12,22 @@ export interface Detail {
 
 /**
  * What a tap on a row opens: beside the list where there is room, else as the next screen. The screen needn't know
- * which; closing itself empties its place beside the list.
+ * which; closing itself empties its place beside the list. What is typed there isn't lost to another row without a question,
+ * also while the screen is too narrow to show it.
  */
 export function useDetail(DetailScreen: ComponentType<{ id: string }>, placeholder: string): Detail {
   const { push } = useNavigator();
   const isWide = useWideLayout();
+  const mayLeave = useMayLeave();
   const [chosenId, setChosenId] = useState<string | null>(null);
   const open = useCallback(
-    (id: string) => (isWide ? setChosenId(id) : void push(<DetailScreen id={id} />)),
-    [isWide, push, DetailScreen],
+    async (id: string) => {
+      if (isWide && id === chosenId) return;
+      if (chosenId !== null && !(await mayLeave())) return;
+      setChosenId(isWide ? id : null);
+      if (!isWide) void push(<DetailScreen id={id} />);
+    },
+    [isWide, chosenId, mayLeave, push, DetailScreen],
   );
   const close = useCallback(() => setChosenId(null), []);
   const detail = chosenId !== null && (

@@ -5,6 +5,8 @@ import { ConfirmDialog } from './confirm-dialog.tsx';
 interface Unsaved {
   busy: boolean;
   isChanged: boolean;
+  /** Drops what is kept of it: beside a list, the same may be opened again before the screen closes. */
+  discard?: () => void;
 }
 
 /**
@@ -12,7 +14,7 @@ interface Unsaved {
  * main answer of a question of its own is to save, `save` does so and tells whether that went well.
  */
 export function useUnsavedCheck(
-  { busy, isChanged }: Unsaved,
+  { busy, isChanged, discard }: Unsaved,
   question = usualQuestion,
   save: () => Promise<boolean> = async () => false,
 ): void {
@@ -20,6 +22,7 @@ export function useUnsavedCheck(
   useStayOpen(busy);
   useLeaveCheck(isChanged && !busy, async () => {
     const wantsToSave = await showDialog<boolean>(question);
+    if (wantsToSave === false) discard?.();
     return wantsToSave ? save() : wantsToSave === false;
   });
 }

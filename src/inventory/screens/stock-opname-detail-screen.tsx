@@ -62,7 +62,7 @@ function OpnameCounts({ opname }: { opname: StockOpnameDetail }) {
     },
   });
   useUnsavedCheck(
-    { busy, isChanged: isEditable && edits !== noEdits },
+    { busy, isChanged: isEditable && edits !== noEdits, discard: () => typed.change(() => noEdits) },
     unsavedQuestion,
     async () => (await save.run()) !== null,
   );

@@ -5,7 +5,7 @@ import CircularProgress from '@mui/material/CircularProgress';
 import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
-import { CenteredNotice, MaxWidthContainer, Screen, useClose, useNavigator } from 'kovani_mobile_ui';
+import { CenteredNotice, MaxWidthContainer, Screen, useClose, useIsInSight, useNavigator } from 'kovani_mobile_ui';
 import { useCallback, useEffect, useEffectEvent } from 'react';
 import { call } from '../../screen_pieces/call.ts';
 import { ChipRow } from '../../screen_pieces/filters.tsx';
@@ -45,7 +45,8 @@ export function TicketScreen({ id, openedFromPush = false }: TicketScreenProps) 
   const refreshNow = useEffectEvent(() => void (openedFromPush && refresh.run(id)));
   useEffect(() => refreshNow(), []);
   const openChat = useSupportChat();
-  const answers = ticket ? teamMessageCount(ticket) : 0;
+  const isInSight = useIsInSight();
+  const answers = ticket && isInSight ? teamMessageCount(ticket) : 0;
   useEffect(() => {
     // The list still shows "Baru" when this fails, and that is all.
     if (answers > 0) call.support.markTicketSeen(id).catch(() => undefined);
