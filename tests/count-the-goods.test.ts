@@ -75,11 +75,25 @@ test('what is typed and tapped while a slow phone still draws the last digit all
 test('a scan leads to its goods from wherever one types, and the count before it stays', async () => {
   await addGoods(page, { name: 'Ban', price: '150000', stock: '4', barcode: '8991111111111' });
   await addGoods(page, { name: 'Busi', price: '15000', stock: '9', barcode: '8992222222222' });
+  await page.setViewportSize({ width: 1280, height: 800 });
   await page.getByTestId('home-products').click();
-  await page.getByText('Oli mesin').waitFor();
-  await scan(page, '8991111111111');
-  await page.getByText('Oli mesin').waitFor({ state: 'hidden' });
-  await page.getByText('Ban', { exact: true }).waitFor();
+  // What is booked after a scan mustn't go to the goods that were looked at before.
+  const oil = page.getByRole('button', { name: /^Oli mesin/ });
+  const book = page.getByRole('button', { name: 'Stok masuk' });
+  for (const place of [
+    page.getByRole('heading', { name: 'Oli mesin' }),
+    page.getByLabel('Cari nama, SKU, atau barcode'),
+  ]) {
+    await oil.click();
+    await book.waitFor();
+    await place.click();
+    await scan(page, '8991111111111');
+    await oil.waitFor({ state: 'hidden' });
+    await page.getByText('Ban', { exact: true }).waitFor();
+    expect(await book.count()).toBe(0);
+    await page.getByRole('button', { name: 'Hapus' }).click();
+  }
+  await page.setViewportSize({ width: 360, height: 800 });
   await page.goBack();
 
   await page.getByTestId('home-opname').click();

@@ -14,11 +14,14 @@ export interface SearchFieldProps {
   onChange: (text: string) => void;
   id?: string;
   autoFocus?: boolean;
+  /** Also a scanned code ends so. */
+  onEnter?: () => void;
   /** The screen does more with codes than look for them: `useScanner` gets them here as well. */
   leavesCodes?: boolean;
 }
 
-export function SearchField({ label, hint, value, onChange, id, autoFocus, leavesCodes = false }: SearchFieldProps) {
+export function SearchField(props: SearchFieldProps) {
+  const { label, hint, value, onChange, id, autoFocus, onEnter, leavesCodes = false } = props;
   return (
     <TextField
       size="small"
@@ -31,6 +34,7 @@ export function SearchField({ label, hint, value, onChange, id, autoFocus, leave
         if (event.key !== 'Enter') return;
         const field = event.target as HTMLInputElement;
         field.select();
+        onEnter?.();
         // In a longer form, the keyboard's search key would save that.
         if (field.form?.querySelector('[type="submit"]')) event.preventDefault();
       }}

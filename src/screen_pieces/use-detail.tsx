@@ -4,6 +4,8 @@ import { ScreenFrame } from './screen-frame.tsx';
 
 export interface Detail {
   open: (id: string) => void;
+  /** Empties the place beside the list. */
+  close: () => void;
   /** Which one stands beside the list; null where each is a screen of its own. */
   openId: string | null;
   /** What `TwoPaneLayout` needs. */
@@ -37,5 +39,5 @@ export function useDetail(DetailScreen: ComponentType<{ id: string }>, placehold
       </ScreenFrame>
     </Pane>
   );
-  return { open, openId: isWide ? chosenId : null, pane: { detail: detail || null, placeholder } };
+  return { open, close, openId: isWide ? chosenId : null, pane: { detail: detail || null, placeholder } };
 }

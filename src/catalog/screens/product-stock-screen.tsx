@@ -32,6 +32,7 @@ export function ProductStockScreen() {
   useScanner({
     read: (code) => {
       list.change({ search: code });
+      detail.close();
       return null;
     },
   });
@@ -63,6 +64,8 @@ export function ProductStockScreen() {
         hint="Cari nama, SKU, atau barcode"
         value={search}
         onChange={(text) => list.change({ search: text })}
+        // What is booked next is meant for the goods in hand, not for those looked at before.
+        onEnter={detail.close}
       />
       {inventory && (
         <SummaryLine
