@@ -3,6 +3,7 @@ import type { DayKey } from '../core/dates.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { followsShift, isAutoDailyDrawer, isAutoDailyDrawerSql } from '../core/shift-kinds.ts';
 import { compareText } from '../core/texts.ts';
+import { millisecondsAfter, nowIso } from '../core/time.ts';
 import type { MoneyDirection } from './account-transactions.ts';
 import { type DrawerCash, expectedCashInDrawer } from './drawer-figures.ts';
 import { drawerDayOf, drawerSequenceOf } from './shifts.ts';
@@ -74,12 +75,21 @@ export function drawerCash(database: AppDatabase, shift: Row<'shifts'>, chain?: 
 /** What customers paid of their debts to a cashier during a shift. */
 export function debtsPaidInShift(database: AppDatabase, shift: Row<'shifts'>): number {
   const { amount } = database.selectOne(
-    `SELECT coalesce(sum(amount), 0) AS amount FROM receivable_payments
-     WHERE account_id IN (${drawerAccountsSql('?1')}) AND user_id = ?2 AND at BETWEEN ?3 AND coalesce(?4, '~')`,
-    [shift.location_id, shift.user_id, shift.opened_at, shift.closed_at],
+    `SELECT coalesce(sum(amount), 0) AS amount FROM receivable_payments WHERE ${isPaidInShift}`,
+    [shift.location_id, shift.user_id, shift.opened_at, shift.closed_at, nowIso()],
   ) as { amount: number };
   return amount;
 }
+
+/**
+ * What a cashier counts at the end of a shift was paid by then, also where the clock was ahead. Or else the next shift would
+ * count it again, and each after that, until that day comes.
+ */
+export const dateCountedDebts = (database: AppDatabase, shift: Row<'shifts'>, now: string): void =>
+  database.execute(`UPDATE receivable_payments SET at = ?6 WHERE ${isPaidInShift} AND at > ?5`, [
+    ...[shift.location_id, shift.user_id, shift.opened_at, null, now],
+    millisecondsAfter(now, -1),
+  ]);
 
 /** What should be in that drawer now. */
 export const expectedCashOf = (database: AppDatabase, shift: Row<'shifts'>, chain?: DrawerChain): number =>
@@ -128,6 +138,16 @@ const selectCashFlows = (database: AppDatabase, condition: string, values: reado
 const drawerAccountsSql = (locationId: string): string =>
   `SELECT id FROM cash_accounts WHERE type = 'CASH_DRAWER'
    AND coalesce(location_id, (SELECT id FROM locations WHERE is_default = 1)) = ${locationId}`;
+
+/**
+ * Such a payment names no shift: who took it, when and where tells. One that is still to come, as the clock was ahead, isn't
+ * in an open shift when another was opened later by that clock, or closed.
+ */
+const isPaidInShift = `account_id IN (${drawerAccountsSql('?1')}) AND user_id = ?2 AND at BETWEEN ?3 AND coalesce(?4, '~')
+  AND NOT (?4 IS NULL AND at > ?5 AND EXISTS (
+    SELECT 1 FROM shifts other WHERE other.user_id = ?2 AND other.location_id = ?1 AND NOT ${isAutoDailyDrawerSql}
+      AND other.opened_at <= receivable_payments.at
+      AND (other.opened_at > ?3 OR other.closed_at >= receivable_payments.at)))`;
 
 /**
  * Debts that were paid into an outlet's daily drawers, the oldest first. They name no shift: their time tells the day. What a

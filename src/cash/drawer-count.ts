@@ -20,7 +20,7 @@ import { type DrawerCountResult, differenceEntry, drawerCountResult, requireCoun
 import { knownCash } from './counted-cash.ts';
 import { ensureDailyDrawer } from './daily-drawer.ts';
 import { missingOnAccount } from './drawer-account.ts';
-import { expectedCashOf } from './drawer-chain.ts';
+import { dateCountedDebts, expectedCashOf } from './drawer-chain.ts';
 import { countDifferenceReason } from './drawer-summary.ts';
 import { countedDrawers, shiftCloseEntryId } from './late-cash.ts';
 import { dateBeforeCount } from './owners-cash.ts';
@@ -80,6 +80,7 @@ function closeShiftWithCount(
   const now = nowIso();
   dateBeforeCount(database, shift.location_id, shift.id, now);
   const expectedCash = expectedCashOf(database, shift);
+  dateCountedDebts(database, shift, now);
   const diff = countedCash - expectedCash;
   const lines = [shift.note ?? '', ...notes.map((line) => line.trim())].filter((line) => line !== '');
   const closed = {

@@ -10,7 +10,7 @@ import { payExpense } from '../testing/test-expenses.ts';
 import { addGoods } from '../testing/test-products.ts';
 import { sell } from '../testing/test-sales.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
-import { copyDevice } from '../testing/test-store.ts';
+import { copyDevice, type TestStore } from '../testing/test-store.ts';
 import { takePayment } from '../testing/test-takings.ts';
 import { accountBalance, accountForPaymentMethod } from './cash-accounts.ts';
 import { countedCashUpgrade } from './late-cash.ts';
@@ -231,6 +231,42 @@ test.each([
   expect(found(budi).length).toBeGreaterThan(1);
   expect(found(ani)).toEqual(found(budi));
 });
+
+test.each([
+  { ahead: ['open', 'pay'] },
+  { ahead: ['pay'] },
+  { ahead: ['open', 'pay', 'close'] },
+  { ahead: ['pay', 'close'] },
+])(
+  'a debt that was paid while the clock was ahead is in one shift, and no later one is short of it: %j',
+  async ({ ahead }) => {
+    const debt = {
+      receivableId: addReceivable(ani.store, addCustomer(ani.store, 'Citra'), { amount: 100_000 }),
+      note: '',
+    };
+    await devices.on(ani, ({ call }) => call.cash.changeCashMode('SHIFT'));
+    const steps: Record<string, (store: TestStore) => unknown> = {
+      open: ({ call }) => call.cash.openShift(100_000),
+      pay: ({ call }) => call.receivables.payReceivable({ ...debt, amount: 100_000, method: 'CASH' }),
+      close: ({ call }) => call.cash.closeOwnShift(200_000, ''),
+    };
+    for (const [name, step] of Object.entries(steps)) {
+      ani.aheadMs = ahead.includes(name) ? 12 * 86_400_000 : 0;
+      await devices.on(ani, step);
+      await devices.meet();
+    }
+    ani.aheadMs = 0;
+    for (const device of [ani, budi]) {
+      devices.time += 86_400_000;
+      await devices.on(device, ({ call }) => call.cash.openShift(200_000));
+      await devices.on(device, ({ call }) => call.cash.closeOwnShift(200_000, ''));
+      await devices.meet();
+    }
+    expect(devices.all.map(answerable)).toEqual([[], []]);
+    const shifts = ani.store.database.selectAll('SELECT cash_diff FROM shifts WHERE counted_cash IS NOT NULL');
+    expect(shifts).toEqual([{ cash_diff: 0 }, { cash_diff: 0 }, { cash_diff: 0 }]);
+  },
+);
 
 /** `RUNS=200 FIRST=1000` looks further than every day's tests. */
 const { RUNS: runs = 5, FIRST: first = 1 } = process.env;
