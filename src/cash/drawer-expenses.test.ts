@@ -1,9 +1,12 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { currentLocationId } from '../core/location.ts';
 import { nowIso } from '../core/time.ts';
+import { payExpense } from '../testing/test-expenses.ts';
+import { addGoods } from '../testing/test-products.ts';
+import { addSupplier, delivery } from '../testing/test-purchases.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
-import { openWorkshop } from '../testing/test-store.ts';
-import { ensureOutletDrawerAccount } from './cash-accounts.ts';
+import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+import { accountBalance, ensureOutletDrawerAccount } from './cash-accounts.ts';
 import { bookExpenseOnDrawer } from './drawer-expenses.ts';
 
 test('what is paid from a drawer account leaves that drawer, whoever pays', async () => {
@@ -45,4 +48,62 @@ test('what is paid from a drawer account leaves that drawer, whoever pays', asyn
   ]);
   expect(pay(drawer, 10_000, ofCici)).toBe(ofCici);
   expect(pay(drawer, 60_000)).toBe(ofBudi);
+});
+
+test('what was taken between two shifts leaves the account and no drawer, unless the first one has missed it', async () => {
+  vi.setSystemTime('2026-01-05T01:00:00Z');
+  const store = openWorkshop();
+  const { call, database } = store;
+  const owner = store.context.session.userId;
+  const [sari, dewi] = [addStaff(store, 'Sari', 'CASHIER'), addStaff(store, 'Dewi', 'CASHIER')];
+  const inAccount = () => accountBalance(database, ensureOutletDrawerAccount(database, currentLocationId(database)));
+  await call.cash.changeCashMode('SHIFT');
+  workAs(store, sari);
+  await call.cash.openShift(1_000_000);
+  vi.setSystemTime('2026-01-05T10:00:00Z');
+  await call.cash.closeOwnShift(950_000, '');
+  vi.setSystemTime('2026-01-06T01:00:00Z');
+  workAs(store, dewi);
+  const { id: ofDewi } = await call.cash.openShift(200_000);
+  expect(await call.cash.loadDrawersInUse(null)).toHaveLength(1);
+
+  vi.setSystemTime('2026-01-06T03:00:00Z');
+  workAs(store, owner);
+  const offered = await call.cash.loadDrawersInUse(null);
+  expect(offered).toMatchObject([{ id: ofDewi }, { name: 'Sudah diambil sebelum shift ini', cash: 750_000 }]);
+  const taken = { drawerId: offered[1]?.id, at: '2026-01-05T05:00:00.000Z' };
+  await payExpense(store, { ...taken, amount: 50_000 });
+  expect(inAccount()).toBe(950_000);
+  const wrong = await payExpense(store, { ...taken, amount: 40_000 });
+  expect(inAccount()).toBe(910_000);
+  await call.finance.voidExpense(wrong.id, 'Salah input');
+  const deposit = (amount: number) => call.finance.depositToCompanyCash(amount, '', taken.drawerId);
+  await expect(deposit(750_001)).rejects.toThrow('Di luar laci kasir hanya tercatat Rp750.000');
+  await deposit(750_000);
+  expect(await call.cash.loadDrawersInUse(null)).toMatchObject([{ id: ofDewi, cash: 200_000 }]);
+  expect(inAccount()).toBe(200_000);
+});
+
+test.each<[string, (store: TestStore) => Promise<unknown>]>([
+  ['a deposit', ({ call }) => call.finance.depositToCompanyCash(1000, '')],
+  ['an expense of the day before', (store) => payExpense(store, { drawerId: null, at: '2026-01-04T03:00:00.000Z' })],
+  [
+    'a delivery that is paid in part',
+    (store) => {
+      const goods = [{ variantId: addGoods(store, {}), unitCost: 5000 }];
+      const part = { paymentType: 'CREDIT', paidNow: 1000 } as const;
+      return store.call.purchasing.postGoodsReceipt(delivery(store, addSupplier(store), goods, part));
+    },
+  ],
+])('%s asks whose drawer it is while several are open', async (_, pay) => {
+  vi.setSystemTime('2026-01-05T03:00:00Z');
+  const store = openWorkshop();
+  const owner = store.context.session.userId;
+  await store.call.cash.changeCashMode('SHIFT');
+  for (const name of ['Budi', 'Cici']) {
+    workAs(store, addStaff(store, name, 'CASHIER'));
+    await store.call.cash.openShift(50_000);
+  }
+  workAs(store, owner);
+  await expect(pay(store)).rejects.toMatchObject({ message: 'Pilih dulu laci siapa', field: 'drawerId' });
 });

@@ -2,15 +2,17 @@ import { hasPermission } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { findRow, hasRow } from '../core/database/rows.ts';
 import { invalidError } from '../core/errors.ts';
+import { formatRupiah } from '../core/formats.ts';
 import { voidEntryId } from '../core/ids.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { isAutoDailyDrawer } from '../core/shift-kinds.ts';
+import { sumOf } from '../core/sum-of.ts';
 import { isRecent, millisecondsAfter } from '../core/time.ts';
 import { staffName } from '../staff/staff-names.ts';
 import { cashBookingShift } from './booking-shift.ts';
-import { accountForPaymentMethod, ensureOutletDrawerAccount } from './cash-accounts.ts';
+import { accountBalance, accountForPaymentMethod, ensureOutletDrawerAccount } from './cash-accounts.ts';
 import { type CashMovement, recordCashMovement } from './cash-movements.ts';
 import { cashRecordingMode } from './cash-settings.ts';
 import { drawerCountedSince, shiftCountedSince } from './counted-cash.ts';
@@ -18,7 +20,7 @@ import { expectedCashOf } from './drawer-chain.ts';
 import { currentDrawerChain } from './drawer-checkpoints.ts';
 import { nextDrawerOpening } from './drawer-opening.ts';
 import { timeInDrawer } from './drawer-time.ts';
-import { correctCounts } from './late-cash.ts';
+import { correctCounts, shiftDifference } from './late-cash.ts';
 import { bookOwnersCash, drawerNoteOf, timeAfterClosings } from './owners-cash.ts';
 import { cashierShiftsAt, openDrawerOf, openShiftOfUser } from './shifts.ts';
 
@@ -28,11 +30,17 @@ interface AccountCash {
   /** That entry, when the movement has an id of its own. */
   entryId?: string;
   accountId: string;
-  /** Whose drawer it is, for who was asked; else the likeliest. */
+  /**
+   * Whose drawer it is. Null while nobody has said so, which is refused where several are open; missing where nobody can be
+   * asked: then it is the likeliest.
+   */
   drawerId?: string | null;
   amount: number;
   reason: string;
 }
+
+/** In place of a drawer: what somebody took before the shifts of now were opened, and notes only today. */
+const takenBefore = 'taken-before-shift';
 
 /**
  * Money that leaves a drawer's account leaves its drawer too, or the next count would miss it. Comes after the entry
@@ -52,7 +60,12 @@ export function bookExpenseOnDrawer(
   if (locationId === null) return null;
   // Forms tell the minute. What is paid in this one is paid after each count, also where this phone's clock is behind.
   const at = isRecent(paidAt, 60_000) ? undefined : paidAt;
-  const counted = at === undefined ? null : countedDrawer(context, locationId, at, drawerId);
+  const counted = at === undefined ? null : countedDrawer(context, locationId, at, expense);
+  const left = drawerId === takenBefore && !counted ? cashOutsideShifts(context, locationId) : null;
+  if (left !== null) {
+    if (left >= 0) return null;
+    throw invalidError(`Di luar laci kasir hanya tercatat ${formatRupiah(left + booking.amount)}`, 'drawerId');
+  }
   const shift = counted?.drawer ?? drawerInUse(context, locationId, drawerId);
   const cash = counted?.cash ?? (shift ? expectedCashOf(database, shift) : 0);
   if (cash < booking.amount && !hasPermission(context, 'finance.manage')) {
@@ -176,17 +189,22 @@ function countedDrawer(
   context: RequestContext,
   locationId: string,
   at: string,
-  drawerId?: string | null,
+  { drawerId, amount }: AccountCash,
 ): { drawer: Row<'shifts'>; cash: number; at: string } | null {
   const { database, session } = context;
-  const inUse = cashierDrawers(context, locationId);
-  const chosen = (inUse.find(({ shift }) => shift.id === drawerId) ?? inUse[0])?.shift;
+  const wasTaken = drawerId === takenBefore;
+  const chosen = wasTaken ? null : cashierDrawer(context, locationId, drawerId);
   if (chosen && chosen.opened_at <= at) return null;
+  // What was taken between two shifts is easily dated into the first: that one has missed nothing.
+  const hasMissed = (difference: number | null) => !wasTaken || (difference ?? 0) <= -amount;
   const shift = shiftCountedSince(database, locationId, at, chosen?.user_id ?? session.userId);
-  if (shift) return { drawer: shift, cash: Math.max(shift.expected_cash ?? 0, shift.counted_cash ?? 0), at };
+  if (shift) {
+    const cash = Math.max(shift.expected_cash ?? 0, shift.counted_cash ?? 0);
+    return hasMissed(shiftDifference(database, shift.id)) ? { drawer: shift, cash, at } : null;
+  }
   const count = drawerCountedSince(database, locationId, at);
   const drawer = count && findRow(database, 'shifts', count.drawerId);
-  if (!drawer) return null;
+  if (!drawer || !hasMissed(count.counted - count.expected)) return null;
   // It looks no further back than to where the cash of its drawers begins, and must find that money.
   const { since } = count.known;
   const cash = Math.max(count.expected, count.counted);
@@ -200,11 +218,13 @@ export interface DrawerInUse {
   /** The cashier who answers for it. */
   name: string | null;
   cash: number;
+  /** It is none: that cash has left before. Only for money that goes out. */
+  wasTaken?: true;
 }
 
 /**
  * The drawers behind an account, by default the one that takes cash here; the likeliest first. There are several only for
- * who has none while several cashiers are on duty: they have to say whose it is.
+ * who has none while several cashiers are on duty: they have to say whose it is. Last comes what was taken before.
  */
 export function loadDrawersInUse(context: RequestContext, accountId: string | null): DrawerInUse[] {
   const { database } = context;
@@ -215,30 +235,55 @@ export function loadDrawersInUse(context: RequestContext, accountId: string | nu
     name: staffName(database, shift.user_id),
     cash,
   }));
-  if (cashiers.length > 0 || cashRecordingMode(database) === 'SHIFT') return cashiers;
+  if (cashiers.length > 0) {
+    const cash = cashOutsideShifts(context, locationId) ?? 0;
+    const taken = { id: takenBefore, name: 'Sudah diambil sebelum shift ini', cash, wasTaken: true as const };
+    return cash > 0 ? [...cashiers, taken] : cashiers;
+  }
+  if (cashRecordingMode(database) === 'SHIFT') return [];
   const { cash } = nextDrawerOpening(database, locationId, currentDrawerChain(database, locationId));
   return [{ id: null, name: null, cash }];
+}
+
+/**
+ * What is on a drawer's account and in no open shift: it was taken in between. Null for who doesn't look after all of the
+ * store's money, and where there are no shifts.
+ */
+function cashOutsideShifts(context: RequestContext, locationId: string): number | null {
+  const { database } = context;
+  if (cashRecordingMode(database) !== 'SHIFT' || !hasPermission(context, 'finance.manage')) return null;
+  const inShifts = sumOf(cashierShiftsAt(database, locationId).map((shift) => expectedCashOf(database, shift)));
+  return accountBalance(database, ensureOutletDrawerAccount(database, locationId)) - inShifts;
 }
 
 /** Where an outlet's cash is taken from and put now. */
 function drawerInUse(context: RequestContext, locationId: string, drawerId?: string | null): Row<'shifts'> | null {
   const { database } = context;
-  const cashiers = cashierDrawers(context, locationId);
-  const chosen = cashiers.find(({ shift }) => shift.id === drawerId);
-  if (!chosen && cashiers.length > 0 && findRow(database, 'shifts', drawerId ?? null)?.status === 'CLOSED') {
+  const cashier = cashierDrawer(context, locationId, drawerId);
+  if (cashier && cashier.id !== drawerId && findRow(database, 'shifts', drawerId ?? null)?.status === 'CLOSED') {
     throw invalidError('Laci yang dipilih sudah ditutup kasirnya. Pilih lagi laci siapa.', 'drawerId');
   }
-  const cashier = chosen ?? cashiers[0];
-  if (cashier) return cashier.shift;
+  if (cashier) return cashier;
   if (cashRecordingMode(database) === 'SHIFT') return null;
   const today = locationId === currentLocationId(database) ? cashBookingShift(context) : null;
   return today ?? openDrawerOf(database, locationId);
 }
 
-/** Of calls that hear the others first: the cashiers' drawers as the user saw them, the likeliest first. */
+/** The cashier's drawer that was chosen, or the only one. Of several, whoever is asked has to say which. */
+function cashierDrawer(
+  context: RequestContext,
+  locationId: string,
+  drawerId: string | null | undefined,
+): Row<'shifts'> | null {
+  const cashiers = cashierDrawers(context, locationId);
+  if (drawerId === null && cashiers.length > 1) throw invalidError('Pilih dulu laci siapa', 'drawerId');
+  return (cashiers.find(({ shift }) => shift.id === drawerId) ?? cashiers[0])?.shift ?? null;
+}
+
+/** Of calls that hear the others first: the cashiers' drawers as this phone knew them, the likeliest first. */
 const shownDrawers = new WeakMap<RequestContext, readonly string[]>();
 
-/** Whoever chose no drawer has left it at the one that was shown, also when another holds more by the time of the booking. */
+/** Where nobody is asked, it stays the likeliest, also when another holds more by the time of the booking. */
 export function keepShownDrawers(context: RequestContext): void {
   const outlets = context.database.selectAll<{ id: string }>('SELECT id FROM locations');
   const drawers = outlets.flatMap(({ id }) => cashierDrawers(context, id));

@@ -79,7 +79,13 @@ test('who has no drawer takes cash out of the shift that was opened a moment ago
 });
 
 test.each<[string, (store: TestStore, mechanic: string) => unknown]>([
-  ['a deposit', ({ call }) => call.finance.depositToCompanyCash(10_000, '')],
+  [
+    'a deposit',
+    async ({ call }) => {
+      const [shown] = await call.cash.loadDrawersInUse(null);
+      return call.finance.depositToCompanyCash(10_000, '', shown?.id);
+    },
+  ],
   [
     'a commission',
     ({ call, database }, staffUserId) => {

@@ -414,7 +414,7 @@ test.each(seeds)(
     /** The owner takes cash from a drawer, or brings some there, of which that phone knows; or else from where it is. */
     async function moveCash(sign: 1 | -1, work: (amount: number, drawerId: string | null) => unknown): Promise<void> {
       await devices.sync(owner);
-      const known = await call.cash.loadDrawersInUse(null);
+      const known = (await call.cash.loadDrawersInUse(null)).filter(({ wasTaken }) => !wasTaken);
       const drawerId = known.length > 0 ? oneOf(random, known).id : null;
       const drawer = drawerAfter(drawerId);
       const amount = sign < 0 ? Math.min(drawer.cash, (1 + random(50)) * 1000) : (1 + random(50)) * 1000;

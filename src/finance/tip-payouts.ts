@@ -27,7 +27,8 @@ export function recordTipPayoutTransaction(context: RequestContext, money: TipMo
   const id = uuidV7();
   const entry = { id, accountId, direction, amount, at, category, refType, refId, locationId, userId, note };
   recordAccountTransaction(database, entry);
-  const booking = { id, accountId, drawerId, amount, reason: note };
+  // Nobody is asked for tips alone.
+  const booking = { id, accountId, drawerId: drawerId ?? undefined, amount, reason: note };
   if (direction === 'IN') bookIncomeOnDrawer(context, booking);
   else bookExpenseOnDrawer(context, { ...booking, at });
 }

@@ -71,7 +71,7 @@ export function openPurchasePayable(
 /** A down payment on what has just become owed. */
 export function payPartNow(
   context: RequestContext,
-  { paidNow, accountId, drawerId }: GoodsReceiptInput,
+  { paidNow, accountId, drawerId = null }: GoodsReceiptInput,
   payableId: string | null,
 ): void {
   if (payableId === null) throw invalidError('Nominal melebihi sisa utang', 'paidNow');

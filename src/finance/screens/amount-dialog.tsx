@@ -35,7 +35,7 @@ export function AmountDialog({ title, submitLabel, initialAmount, hint, isTaken,
       <MoneyField autoFocus label="Nominal" {...form.field('amount', hint)} />
       <WhoseDrawer
         accountId={null}
-        taken={isTaken ? amountFromField(form.values.amount) : 0}
+        taken={isTaken ? amountFromField(form.values.amount) : undefined}
         {...form.choice('drawerId')}
       />
       <TextField label="Catatan (opsional)" {...form.field('note')} />
