@@ -14,7 +14,6 @@ export const appIdentity = {
   businessType: 'WORKSHOP',
   businessNameLabel: 'Nama bengkel',
   setupSummaryTitle: 'Yang langsung disiapkan untuk bengkel ini',
-  expenseExample: 'mis. beli oli bekas / buang limbah',
   printOnIntakeLabel: 'Cetak SPK otomatis saat kendaraan masuk',
   roleLabels: { PETUGAS: 'Mekanik', MANAGER: 'Manajer cabang' } as Partial<Record<SystemRole, string>>,
   roleDescriptions: {

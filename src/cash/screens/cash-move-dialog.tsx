@@ -1,16 +1,27 @@
 import TextField from '@mui/material/TextField';
 import { useClose } from 'kovani_mobile_ui';
 import { amountFromField } from '../../core/formats.ts';
-import { appIdentity } from '../../core/identity.ts';
 import { call } from '../../screen_pieces/call.ts';
 import { MoneyField } from '../../screen_pieces/fields.tsx';
 import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
 import { useForm } from '../../screen_pieces/use-form.ts';
+import { useRead } from '../../screen_pieces/use-read.ts';
 import type { MoneyDirection } from '../account-transactions.ts';
 
-const words: Record<MoneyDirection, { title: string; example: string }> = {
-  IN: { title: 'Kas masuk', example: 'mis. tambah uang kecil' },
-  OUT: { title: 'Kas keluar', example: appIdentity.expenseExample },
+interface Words {
+  title: string;
+  example: string;
+  /** What is easily taken for it, and has a screen of its own. */
+  notHere: string;
+}
+
+const words: Record<MoneyDirection, Words> = {
+  IN: {
+    title: 'Kas masuk',
+    example: 'mis. tambah uang kecil',
+    notHere: 'Bayar piutang dicatat pemilik di Piutang.',
+  },
+  OUT: { title: 'Kas keluar', example: 'mis. tukar uang kecil', notHere: 'Biaya usaha dicatat di Pengeluaran.' },
 };
 
 /** Puts money into the drawer by hand, or takes some out. */
@@ -20,10 +31,11 @@ export function CashMoveDialog({ direction }: { direction: MoneyDirection }) {
     await call.cash.recordDrawerCash(direction, amountFromField(amount), reason);
     close();
   });
-  const { title, example } = words[direction];
+  const { title, example, notHere } = words[direction];
+  const hasFinance = useRead(call.app.loadRootState)?.modulesOff.includes('finance') === false;
   return (
     <FormDialog form={form} title={title} submitLabel="Simpan">
-      <MoneyField autoFocus label="Nominal" {...form.field('amount')} />
+      <MoneyField autoFocus label="Nominal" {...form.field('amount', hasFinance ? notHere : undefined)} />
       <TextField label="Keterangan" placeholder={example} {...form.field('reason')} />
     </FormDialog>
   );
