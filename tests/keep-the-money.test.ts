@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { beginWithNewShop, page, phone } from './support/new-shop.ts';
+import { addStaff, handOver } from './support/steps.ts';
 
 beginWithNewShop();
 
@@ -9,6 +10,7 @@ const fillAmount = (amount: string) => page.getByLabel('Nominal').fill(amount);
 test('the owner pays a bill, brings cash to the company and finds both in the cash book', async () => {
   await open('home-shift');
   await page.getByRole('button', { name: 'Kas masuk' }).click();
+  await page.getByText('Bayar piutang dicatat pemilik di Piutang.').waitFor();
   await fillAmount('500000');
   await page.getByLabel('Keterangan').fill('Uang kecil');
   await page.getByRole('dialog').getByRole('button', { name: 'Simpan' }).click();
@@ -31,10 +33,15 @@ test('the owner pays a bill, brings cash to the company and finds both in the ca
 
   await open('home-cash');
   await page.getByRole('button', { name: 'Setor ke kas perusahaan' }).click();
+  await page.getByText('Ke bank? Pakai Transfer antar akun.').waitFor();
   await page.getByText('Maksimal Rp425.000').waitFor();
   await fillAmount('400000');
   await page.getByRole('button', { name: 'Setor', exact: true }).click();
   await page.getByText('Setoran Rp400.000 tercatat').waitFor();
+  await page.getByRole('button', { name: 'Transfer antar akun' }).click();
+  const chosen = (label: string) => page.getByLabel(label).locator('option:checked').textContent();
+  expect([await chosen('Dari akun'), await chosen('Ke akun')]).toEqual(['Laci Kasir (Rp25.000)', 'Rekening Bank']);
+  await page.getByRole('button', { name: 'Batal' }).click();
   await page.goBack();
 
   await open('home-mutations');
@@ -76,5 +83,33 @@ test('the owner pays more than the books know of, and a count puts the drawer an
   await page.getByText('Saldo kas cabang', { exact: true }).waitFor();
   // The balance, the drawer and its account.
   expect(await page.getByText('Rp70.000', { exact: true }).filter({ visible: true }).count()).toBe(3);
+  expect(phone.problems).toEqual([]);
+});
+
+test('while several cashiers are on duty, the owner says whose drawer the money is from', async () => {
+  await open('home-settings');
+  await open('settings-staff');
+  await addStaff(page, 'Budi', 'CASHIER');
+  await open('cash-staff-offer-shift');
+  await addStaff(page, 'Dewi', 'CASHIER');
+  await page.goBack();
+  await page.goBack();
+  for (const name of ['Budi', 'Dewi']) {
+    await handOver(page, name, '5678');
+    await open('home-shift');
+    await page.getByLabel('Modal awal di laci').fill('200000');
+    await page.getByRole('button', { name: 'Buka shift' }).click();
+    await page.getByText('Shift dibuka').waitFor();
+    await page.goBack();
+  }
+  await handOver(page, 'Ani', '1234');
+  await open('home-cash');
+  await page.getByRole('button', { name: 'Transfer antar akun' }).click();
+  await fillAmount('50000');
+  await page.getByRole('button', { name: 'Transfer', exact: true }).click();
+  await page.getByText('Pilih dulu laci siapa').waitFor();
+  await page.getByTestId('whose-drawer').selectOption('Dewi (Rp200.000)');
+  await page.getByRole('button', { name: 'Transfer', exact: true }).click();
+  await page.getByText('Transfer Rp50.000 tercatat').waitFor();
   expect(phone.problems).toEqual([]);
 });

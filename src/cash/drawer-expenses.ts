@@ -64,7 +64,7 @@ export function bookExpenseOnDrawer(
   const left = drawerId === takenBefore && !counted ? cashOutsideShifts(context, locationId) : null;
   if (left !== null) {
     if (left >= 0) return null;
-    throw invalidError(`Di luar laci kasir hanya tercatat ${formatRupiah(left + booking.amount)}`, 'drawerId');
+    throw invalidError(`Di luar laci kasir hanya tercatat ${formatRupiah(left + booking.amount)}`, 'amount');
   }
   const shift = counted?.drawer ?? drawerInUse(context, locationId, drawerId);
   const cash = counted?.cash ?? (shift ? expectedCashOf(database, shift) : 0);

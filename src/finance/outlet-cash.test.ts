@@ -95,6 +95,8 @@ test('other outlets are looked at from here, and a cashier sees no accounts', as
   const east = addOutlet(store, 'Timur');
   manageOutlet(database, east);
   await call.cash.recordDrawerCash('IN', 3000, 'Modal');
+  // Cash for the bank is taken from here.
+  expect(await call.finance.loadOutletCash('ALL')).toMatchObject({ drawerAccountId: `drawer-${east}` });
   manageOutlet(database, here);
   await call.cash.recordDrawerCash('IN', 1000, 'Modal');
   expect(await call.finance.loadOutletCash(here)).toMatchObject({ outlets: [{ name: 'Toko Utama', cash: 1000 }] });

@@ -24,6 +24,8 @@ export interface OutletCashPage {
   hasShifts: boolean;
   /** For who may move money between them. */
   accounts: CashAccountOption[] | null;
+  /** Among them that of this outlet's drawer. */
+  drawerAccountId?: string;
 }
 
 /** What an outlet has in cash, over all shifts and days, and what its couriers still carry. */
@@ -51,11 +53,13 @@ export function loadOutletCash(context: RequestContext, branch: string | null): 
   const { database } = context;
   const hereId = currentLocationId(database);
   const isHere = branch === null || branch === hereId || !hasMultipleStores(database);
+  const accounts = hasPermission(context, 'finance.manage') ? listCashAccounts(context) : null;
   return {
     outlets: isHere ? [cashHere(database, hereId)] : listOutletCash(context, branch),
     here: isHere ? { drawer: drawerNow(context) } : null,
     hasShifts: cashRecordingMode(database) === 'SHIFT',
-    accounts: hasPermission(context, 'finance.manage') ? listCashAccounts(context) : null,
+    accounts,
+    drawerAccountId: accounts ? ensureOutletDrawerAccount(database, hereId) : undefined,
   };
 }
 

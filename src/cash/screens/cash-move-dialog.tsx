@@ -1,4 +1,5 @@
 import TextField from '@mui/material/TextField';
+import Typography from '@mui/material/Typography';
 import { useClose } from 'kovani_mobile_ui';
 import { amountFromField } from '../../core/formats.ts';
 import { call } from '../../screen_pieces/call.ts';
@@ -35,7 +36,8 @@ export function CashMoveDialog({ direction }: { direction: MoneyDirection }) {
   const hasFinance = useRead(call.app.loadRootState)?.modulesOff.includes('finance') === false;
   return (
     <FormDialog form={form} title={title} submitLabel="Simpan">
-      <MoneyField autoFocus label="Nominal" {...form.field('amount', hasFinance ? notHere : undefined)} />
+      {hasFinance && <Typography>{notHere}</Typography>}
+      <MoneyField autoFocus label="Nominal" {...form.field('amount')} />
       <TextField label="Keterangan" placeholder={example} {...form.field('reason')} />
     </FormDialog>
   );

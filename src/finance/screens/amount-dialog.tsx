@@ -1,4 +1,5 @@
 import TextField from '@mui/material/TextField';
+import Typography from '@mui/material/Typography';
 import { useClose } from 'kovani_mobile_ui';
 import { WhoseDrawer } from '../../cash/screens/whose-drawer.tsx';
 import { amountFieldText, amountFromField, formatRupiah } from '../../core/formats.ts';
@@ -11,6 +12,8 @@ interface AmountDialogProps {
   title: string;
   submitLabel: string;
   initialAmount?: number;
+  /** What is easily taken for it, and has a screen of its own. */
+  notHere?: string | false;
   hint: string;
   /** Whether the money leaves the drawer, or comes to it. */
   isTaken: boolean;
@@ -20,7 +23,8 @@ interface AmountDialogProps {
 }
 
 /** Asks how much money changes hands. */
-export function AmountDialog({ title, submitLabel, initialAmount, hint, isTaken, save, savedText }: AmountDialogProps) {
+export function AmountDialog(props: AmountDialogProps) {
+  const { title, submitLabel, initialAmount, notHere, hint, isTaken, save, savedText } = props;
   const close = useClose();
   const { showMessage } = useFeedback();
   const start = { amount: amountFieldText(initialAmount), note: '', drawerId: null as string | null };
@@ -32,6 +36,7 @@ export function AmountDialog({ title, submitLabel, initialAmount, hint, isTaken,
   });
   return (
     <FormDialog form={form} title={title} submitLabel={submitLabel}>
+      {notHere && <Typography>{notHere}</Typography>}
       <MoneyField autoFocus label="Nominal" {...form.field('amount', hint)} />
       <WhoseDrawer
         accountId={null}

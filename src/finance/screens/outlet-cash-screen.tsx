@@ -8,7 +8,6 @@ import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { AmountRow, MaxWidthContainer, Screen, SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import { useState } from 'react';
-import type { CashAccountOption } from '../../cash/cash-accounts.ts';
 import { formatRupiah } from '../../core/formats.ts';
 import { sumOf } from '../../core/sum-of.ts';
 import { call } from '../../screen_pieces/call.ts';
@@ -17,7 +16,7 @@ import { useRead } from '../../screen_pieces/use-read.ts';
 import { BranchFilter } from '../../store/screens/branch-filter.tsx';
 import type { CourierCash, DrawerNow, OutletCash } from '../outlet-cash.ts';
 import { AmountDialog } from './amount-dialog.tsx';
-import { TransferDialog } from './transfer-dialog.tsx';
+import { TransferDialog, type TransferDialogProps } from './transfer-dialog.tsx';
 
 const title = 'Kas & setoran';
 
@@ -27,7 +26,7 @@ export function OutletCashScreen({ branch: firstBranch }: { branch: string | nul
   const page = useRead(call.finance.loadOutletCash, branch);
   const filter = <BranchFilter value={branch} onChange={setBranch} />;
   if (!page) return <Screen title={title} actions={filter} />;
-  const { here, hasShifts, accounts, outlets } = page;
+  const { here, hasShifts, accounts, drawerAccountId, outlets } = page;
   return (
     <Screen
       title={title}
@@ -36,8 +35,8 @@ export function OutletCashScreen({ branch: firstBranch }: { branch: string | nul
         (here || accounts) && (
           <MaxWidthContainer>
             <Stack direction="row" useFlexGap sx={{ gap: 1, flexWrap: 'wrap', '& > *': { flex: '1 1 12rem' } }}>
-              {accounts && <TransferButton accounts={accounts} />}
-              {here && <DepositButton drawer={here.drawer} />}
+              {accounts && <TransferButton accounts={accounts} drawerAccountId={drawerAccountId} />}
+              {here && <DepositButton drawer={here.drawer} mayTransfer={accounts !== null} />}
             </Stack>
           </MaxWidthContainer>
         )
@@ -66,22 +65,23 @@ export function OutletCashScreen({ branch: firstBranch }: { branch: string | nul
   );
 }
 
-function TransferButton({ accounts }: { accounts: readonly CashAccountOption[] }) {
+function TransferButton(props: TransferDialogProps) {
   const { showDialog } = useNavigator();
   return (
-    <Button variant="outlined" onClick={() => showDialog(<TransferDialog accounts={accounts} />)}>
+    <Button variant="outlined" onClick={() => showDialog(<TransferDialog {...props} />)}>
       Transfer antar akun
     </Button>
   );
 }
 
-function DepositButton({ drawer }: { drawer: DrawerNow | null }) {
+function DepositButton({ drawer, mayTransfer }: { drawer: DrawerNow | null; mayTransfer: boolean }) {
   const { showDialog } = useNavigator();
   const label = 'Setor ke kas perusahaan';
   const deposit = (
     <AmountDialog
       title={label}
       submitLabel="Setor"
+      notHere={mayTransfer && 'Ke bank? Pakai Transfer antar akun.'}
       hint={drawer ? mostText(drawer.expectedCash) : 'Langsung tercatat di kas perusahaan'}
       isTaken
       save={call.finance.depositToCompanyCash}

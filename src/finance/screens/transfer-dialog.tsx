@@ -11,10 +11,17 @@ import { SelectField } from '../../screen_pieces/select-field.tsx';
 import { useForm } from '../../screen_pieces/use-form.ts';
 import { accountWithBalance } from '../account-text.ts';
 
-export function TransferDialog({ accounts }: { accounts: readonly CashAccountOption[] }) {
+export interface TransferDialogProps {
+  accounts: readonly CashAccountOption[];
+  /** From where money is mostly brought to the bank. */
+  drawerAccountId?: string;
+}
+
+export function TransferDialog({ accounts, drawerAccountId = '' }: TransferDialogProps) {
   const close = useClose();
   const { showMessage } = useFeedback();
-  const start = { fromAccountId: accounts[0]?.id ?? '', toAccountId: accounts[1]?.id ?? '', amount: '', note: '' };
+  const bank = accounts.find(({ type }) => type === 'BANK');
+  const start = { fromAccountId: drawerAccountId, toAccountId: bank?.id ?? '', amount: '', note: '' };
   const unasked: Record<'fromDrawerId' | 'toDrawerId', string | null> = { fromDrawerId: null, toDrawerId: null };
   const form = useForm({ ...start, ...unasked }, async (typed) => {
     const amount = amountFromField(typed.amount);
@@ -23,12 +30,21 @@ export function TransferDialog({ accounts }: { accounts: readonly CashAccountOpt
     showMessage(`Transfer ${formatRupiah(amount)} tercatat`);
   });
   const { fromAccountId, toAccountId, amount } = form.values;
+  /** A refusal doesn't tell on which side it asks for the drawer: that is where none is chosen. */
+  const drawer = (side: keyof typeof unasked) => ({
+    ...form.choice(side),
+    ...form.mark('drawerId'),
+    onChange: (drawerId: string | null) => {
+      form.change({ [side]: drawerId });
+      form.unmark(['drawerId']);
+    },
+  });
   return (
     <FormDialog form={form} title="Transfer antar akun" submitLabel="Transfer" isReady={toAccountId !== ''}>
       <SelectField label="Dari akun" options={accounts.map(accountWithBalance)} {...form.choice('fromAccountId')} />
-      <WhoseDrawer accountId={fromAccountId} taken={amountFromField(amount)} {...form.choice('fromDrawerId')} />
+      <WhoseDrawer accountId={fromAccountId} taken={amountFromField(amount)} {...drawer('fromDrawerId')} />
       <SelectField label="Ke akun" options={accounts} {...form.choice('toAccountId')} />
-      <WhoseDrawer accountId={toAccountId} {...form.choice('toDrawerId')} />
+      <WhoseDrawer accountId={toAccountId} {...drawer('toDrawerId')} />
       <MoneyField label="Nominal" {...form.field('amount')} />
       <TextField label="Catatan (opsional)" {...form.field('note')} />
     </FormDialog>
