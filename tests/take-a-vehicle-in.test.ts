@@ -50,6 +50,9 @@ test('a motorcycle rolls in, and is known when it comes again', async () => {
   await page.reload();
   await signIn(page);
   await page.getByTestId('home-entry').click();
+  // The next customer may stand there by now.
+  await page.getByText('belum disimpan: B 1234 XYZ').waitFor();
+  await page.getByTestId('draft-continue').click();
   await page.getByText('Pemilik: Siti').waitFor();
   await page.getByTestId('complaint-Rem').click();
   await page.getByTestId('entry-save').click();

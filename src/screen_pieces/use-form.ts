@@ -26,6 +26,8 @@ interface FormOptions<Values> {
    * begun in it is asked whether to go on.
    */
   about?: (values: Values) => string;
+  /** Asks so whatever it is opened for: the next customer may stand there by now. */
+  alwaysAsks?: boolean;
   /** Fields that it leaves out then, such as a PIN. */
   secrets?: readonly (keyof Values & string)[];
 }
@@ -45,7 +47,7 @@ export interface FormFrame {
 export function useForm<Values extends object>(
   known: Values,
   save: (values: Values) => unknown,
-  { check, savedText, draft: draftName, about, secrets = [] }: FormOptions<Values> = {},
+  { check, savedText, draft: draftName, about, alwaysAsks = false, secrets = [] }: FormOptions<Values> = {},
 ) {
   const [draft] = useState(
     () => new Draft<Partial<Values>>(draftName, {}, (changes) => withoutFields(changes, secrets)),
@@ -53,7 +55,8 @@ export function useForm<Values extends object>(
   const { showDialog } = useNavigator();
   const changes = useDraft(draft, undefined, async (left) => {
     const [wanted, begun] = [known, { ...known, ...left }].map((values) => about?.(values) ?? '');
-    return wanted === '' || wanted === begun || (await showDialog<boolean>(draftQuestion(begun))) !== false;
+    const goesOn = !alwaysAsks && (wanted === '' || wanted === begun);
+    return goesOn || (await showDialog<boolean>(draftQuestion(begun))) !== false;
   });
   const [problems, setProblems] = useState<Problems>({});
   const values = { ...known, ...changes };

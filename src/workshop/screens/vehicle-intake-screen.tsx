@@ -58,7 +58,11 @@ function IntakeFields({ start }: { start: IntakeStart }) {
     if (canPrint && printsWorkOrder) void workOrder.run(orderId);
     close(orderId);
   };
-  const form = useForm<IntakeForm>(emptyIntake(id, mode, approveInStore), save, { draft: 'vehicle-intake' });
+  const form = useForm<IntakeForm>(emptyIntake(id, mode, approveInStore), save, {
+    draft: 'vehicle-intake',
+    about: ({ plate, customer, ownerName }) => plate || customer?.name || ownerName,
+    alwaysAsks: true,
+  });
   const { values } = form;
   const lookup = useRead(call.workshop.lookUpPlate, values.plate);
   const known = lookup?.known?.vehicle ?? null;
