@@ -10,6 +10,9 @@ test('what a customer still owes is asked for by WhatsApp, and paid in two parts
   await page.getByTestId('home-goods').click();
   await page.getByText('Aki').click();
   await page.getByRole('tab', { name: 'Keranjang (1)' }).click();
+  await page.getByTestId('sale-pay').click();
+  await page.getByText('Bayar nanti perlu nama').waitFor();
+  await page.getByRole('button', { name: 'Batal' }).click();
   await page.getByRole('button', { name: 'Pilih' }).click();
   await page.getByText('Tambah pelanggan baru').click();
   await page.getByTestId('new-customer-name').fill('Tono');

@@ -68,6 +68,13 @@ test('a mechanic finds more than the customer came for, the work goes over the b
   await page.getByTestId('home-ready').getByText('1').click();
   await page.getByText('B 1234 XYZ').click();
   await page.getByTestId('order-pickup').click();
+  // Who gives a name to pay later, and then has the money after all.
+  await page.getByTestId('pickup-name').click();
+  await page.getByText('Tambah pelanggan baru').click();
+  await page.getByTestId('new-customer-name').fill('Joko');
+  await page.getByRole('button', { name: 'Simpan' }).click();
+  await page.getByText('Sisa jadi piutang', { exact: true }).waitFor();
+  await page.getByRole('button', { name: 'Uang pas' }).click();
   await page.getByTestId('pay-finish').click();
   await page.getByTestId('sale-done').click();
   await page.goBack();

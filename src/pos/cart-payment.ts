@@ -23,6 +23,8 @@ export interface CartBill extends Bill {
   /** Money that isn't cash waits for somebody to see it arrive, unless the cashier has. */
   checksLater: boolean;
   mayPayLater: boolean;
+  /** With a name, which the user may choose, the customer could. */
+  couldPayLater: boolean;
   /** What the customer may still owe; null without a limit. */
   debtLeft: number | null;
   /** The discounts are more than this cashier can give alone. */
@@ -33,6 +35,7 @@ export function loadCartBill(context: RequestContext, cart: Cart): CartBill {
   const { database } = context;
   const { customerId } = cart;
   const { enabledMethods: methods, requireVerification: checksLater } = paymentSettings(database);
+  const hasDebts = isModuleOn(database, 'finance');
   const quote = quoteSale(context, cartQuoteRequest(database, cart));
   return {
     total: quote.grandTotal,
@@ -40,7 +43,8 @@ export function loadCartBill(context: RequestContext, cart: Cart): CartBill {
     credit: customerId === null ? 0 : freeCreditBalance(database, customerId),
     methods,
     checksLater,
-    mayPayLater: customerId !== null && isModuleOn(database, 'finance'),
+    mayPayLater: customerId !== null && hasDebts,
+    couldPayLater: customerId === null && hasDebts && hasPermission(context, 'customers.view'),
     debtLeft: customerId === null ? null : debtLeft(context, customerId),
     needsApproval:
       hasPermission(context, 'sales.discount') &&

@@ -47,6 +47,7 @@ test.each<EntryCase>([
     paid: ['CASH 100000'],
     change: 20_000,
   },
+  { what: 'a typed 0 pays nothing', typed: [['CASH', '0']], paid: [], missing: 80_000, isEnough: false },
   { what: 'too little', typed: [['CASH', '30.000']], paid: ['CASH 30000'], missing: 50_000, isEnough: false },
   {
     what: 'the rest as a debt',

@@ -22,13 +22,12 @@ export function quickCashAmounts(due: number): number[] {
   return [...new Set([due, roundedUp(10_000), roundedUp(50_000), largestNote])].filter((amount) => amount >= due);
 }
 
-/** What the tenders pay. An empty last one takes the rest; an empty one before it pays nothing. */
+/** What the tenders pay. An empty last one takes the rest; an empty one before it pays nothing, nor does a typed 0. */
 function paymentsFromTenders(tenders: readonly PaymentTender[], due: number, received: boolean): PaymentInput[] {
   const payments: PaymentInput[] = [];
   let remaining = due;
   for (const [index, { method, amount: text }] of tenders.entries()) {
-    const typed = amountFromField(text);
-    const amount = typed === 0 && index === tenders.length - 1 ? remaining : typed;
+    const amount = text === '' && index === tenders.length - 1 ? remaining : amountFromField(text);
     if (amount < 1) continue;
     const verificationStatus = method === 'CASH' ? null : received ? 'VERIFIED' : 'PENDING';
     payments.push({ method, amount, verificationStatus });

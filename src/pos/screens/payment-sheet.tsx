@@ -1,6 +1,7 @@
 import Box from '@mui/material/Box';
 import DialogContent from '@mui/material/DialogContent';
 import DialogTitle from '@mui/material/DialogTitle';
+import Typography from '@mui/material/Typography';
 import { AmountRow, LargeAmountRow, useClose, useStayOpen } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { formatRupiah } from '../../core/formats.ts';
@@ -100,6 +101,11 @@ function Payment({ cart, paymentKey, bill: newest }: OpenSale & { bill: CartBill
                 checked={entry.paysLater}
                 onChange={(paysLater) => change({ paysLater })}
               />
+            )}
+            {bill.couldPayLater && (
+              <Typography variant="body2" color="textSecondary" sx={{ py: 1 }}>
+                Bayar nanti perlu nama: pilih pelanggan dulu di keranjang.
+              </Typography>
             )}
           </>
         )}

@@ -84,7 +84,7 @@ export function TenderFields({ keys, entry, methods, due, isRestOpen, addLabel, 
             data-testid={keys.amount + index}
           />
           <PaymentDestination method={method} />
-          {index === last && !isRestOpen && arrivesUnseen(method) && amountFromField(amount) === 0 && rest > 0 && (
+          {index === last && !isRestOpen && arrivesUnseen(method) && amount === '' && rest > 0 && (
             <Typography variant="body2">
               Nominal {formatRupiah(rest)} — pastikan uang sudah masuk (cek mutasi rekening / notifikasi QRIS).
             </Typography>

@@ -64,6 +64,9 @@ function Payment({ orderId, bill: newest, choices, onChoose }: PaymentProps) {
   const [excessMethod, setExcessMethod] = useState<ExcessMethod>(bill.isNamed ? 'STORE_CREDIT' : 'CASH');
 
   const name = useOrderCustomer(orderId);
+  const nameWhoPaysLater = async () => {
+    if (await name?.run()) change({ paysLater: true });
+  };
   const { payment, credit } = bill;
   const entered = enteredPayment(bill, entry);
   // Else the large amount above says it.
@@ -169,7 +172,7 @@ function Payment({ orderId, bill: newest, choices, onChoose }: PaymentProps) {
           />
         )}
         {entered.due > 0 && bill.couldPayLater && name && (
-          <Button startIcon={<PersonAdd />} data-testid="pickup-name" onClick={() => name.run()}>
+          <Button startIcon={<PersonAdd />} data-testid="pickup-name" onClick={nameWhoPaysLater}>
             Isi nama pelanggan, supaya sisanya bisa jadi piutang
           </Button>
         )}

@@ -5,14 +5,15 @@ import { ConfirmDialog } from '../../screen_pieces/confirm-dialog.tsx';
 import { useMay } from '../../screen_pieces/session.tsx';
 import { type Action, useAction } from '../../screen_pieces/use-action.ts';
 
-/** Puts a name to an order. Null for those who may not. */
-export function useOrderCustomer(orderId: string): Action<[], void> | null {
+/** Puts a name to an order, and tells whether one was chosen. Null for those who may not. */
+export function useOrderCustomer(orderId: string): Action<[], boolean> | null {
   const pickCustomer = useCustomerPicker();
   const mayPick = useMay('customers.view');
   const mayTakeMoney = useMay('sales.checkout');
   const change = useAction(async () => {
     const customer = await pickCustomer();
     if (customer) await call.serviceOrders.changeOrderCustomer(orderId, customer.id);
+    return customer !== undefined;
   });
   return mayPick && mayTakeMoney ? change : null;
 }
