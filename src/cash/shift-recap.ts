@@ -16,6 +16,7 @@ import {
 } from '../printing/receipt-lines.ts';
 import { expectedAtClose, type ShiftSummary } from './drawer-figures.ts';
 import { shiftDifference } from './late-cash.ts';
+import { isGivenBackSql } from './money-given-back.ts';
 import { paymentMethodLabel } from './payment-methods.ts';
 import { summarizeShift } from './shift-summary.ts';
 
@@ -86,7 +87,7 @@ const unseenPayments = (database: AppDatabase, shiftId: string): UnseenPayments 
   database.selectOne<UnseenPayments>(
     `SELECT count(DISTINCT s.id) AS count, coalesce(sum(p.amount), 0) AS amount
      FROM sales s JOIN payments p ON p.sale_id = s.id
-     WHERE s.shift_id = ? AND s.status = 'COMPLETED' AND p.verification_status = 'PENDING'`,
+     WHERE s.shift_id = ? AND s.status = 'COMPLETED' AND p.verification_status = 'PENDING' AND NOT ${isGivenBackSql}`,
     [shiftId],
   ) as UnseenPayments;
 

@@ -1,3 +1,4 @@
+import { isGivenBackSql } from '../cash/money-given-back.ts';
 import { scopedSalesSource } from '../core/access.ts';
 import type { PeriodTimes } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
@@ -17,6 +18,8 @@ export interface PaymentTotal extends MethodTotal {
   verified: number;
   pending: number;
   mismatch: number;
+  /** What somebody still has to look for of both. */
+  toCheck: number;
 }
 
 export interface PaymentTotals {
@@ -39,8 +42,10 @@ export function paymentsByMethod(
     `SELECT p.method, sum(p.amount) AS amount, count(*) AS count, count(DISTINCT s.id) AS transactions,
        total(p.amount) FILTER (WHERE coalesce(p.verification_status, '') NOT IN ('PENDING', 'MISMATCH')) AS verified,
        total(p.amount) FILTER (WHERE p.verification_status = 'PENDING') AS pending,
-       total(p.amount) FILTER (WHERE p.verification_status = 'MISMATCH') AS mismatch
-     FROM (SELECT s.id FROM ${completed}) AS s JOIN payments p ON p.sale_id = s.id GROUP BY p.method`,
+       total(p.amount) FILTER (WHERE p.verification_status = 'MISMATCH') AS mismatch,
+       total(p.amount) FILTER (WHERE p.verification_status IN ('PENDING', 'MISMATCH') AND NOT s.isGivenBack) AS toCheck
+     FROM (SELECT s.id, ${isGivenBackSql} AS isGivenBack FROM ${completed}) AS s
+       JOIN payments p ON p.sale_id = s.id GROUP BY p.method`,
     [...params, ...times],
   );
   const { change } = database.selectOne(`SELECT total(s.change_amount) AS change FROM ${completed}`, [
@@ -55,7 +60,7 @@ export function paymentsByMethod(
           : total,
       )
       .sort((a, b) => b.amount - a.amount),
-    toCheck: sumOf(found.map(({ pending, mismatch }) => pending + mismatch)),
+    toCheck: sumOf(found.map(({ toCheck }) => toCheck)),
   };
 }
 

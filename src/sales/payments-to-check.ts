@@ -1,3 +1,4 @@
+import { isGivenBackSql } from '../cash/money-given-back.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { findRow, updateWhere } from '../core/database/rows.ts';
@@ -14,9 +15,11 @@ export const isToCheck = "verification_status IN ('PENDING', 'MISMATCH')";
 export type PaymentToCheck = Pick<Row<'payments'>, 'id' | 'method' | 'amount'>;
 
 export const paymentsToCheck = (database: AppDatabase, saleId: string): PaymentToCheck[] =>
-  database.selectAll(`SELECT id, method, amount FROM payments WHERE sale_id = ? AND ${isToCheck} ORDER BY at, rowid`, [
-    saleId,
-  ]);
+  database.selectAll(
+    `SELECT p.id, p.method, p.amount FROM payments p JOIN sales s ON s.id = p.sale_id
+     WHERE p.sale_id = ? AND ${isToCheck} AND NOT ${isGivenBackSql} ORDER BY p.at, p.rowid`,
+    [saleId],
+  );
 
 /** Somebody has found the money of a payment in the account. */
 export function markPaymentReceived(context: RequestContext, paymentId: string): void {

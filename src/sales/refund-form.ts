@@ -7,7 +7,9 @@ import type { RequestContext } from '../core/request-context.ts';
 import { erasedName } from '../customers/erased-customers.ts';
 import { saleHasStockMovements } from '../pos/sold-goods.ts';
 import { requireOwnOutletSale } from './document-outlet.ts';
+import { paymentsToCheck } from './payments-to-check.ts';
 import type { SoldUnits } from './refund-quantity.ts';
+import type { RefundMethod } from './refund-sale.ts';
 import { checkSaleReturn, type ReturnLine } from './sale-return-check.ts';
 
 /** What the screen shows on which goods of a sale are taken back. */
@@ -20,6 +22,8 @@ export interface RefundForm {
   refundedTotal: number;
   /** What is still owed for the sale: a return makes that smaller before any money goes back. */
   openDebt: number;
+  /** As a payment was said to come that nobody has seen: else the drawer would pay for money that never came. */
+  usualMethod: RefundMethod;
   /** The user can't do this alone. */
   needsApproval: boolean;
   /** Cash is taken from the user's own shift, or else from the drawer that is in use. */
@@ -52,9 +56,10 @@ export function loadRefundForm(context: RequestContext, saleId: string, chosen: 
        coalesce((SELECT amount - paid_amount FROM receivables WHERE sale_id = s.id AND status = 'OPEN'), 0) AS openDebt
      FROM sales s LEFT JOIN customers c ON c.id = s.customer_id AND c.id <> ? AND c.name <> ? WHERE s.id = ?`,
     [walkInCustomer.id, erasedName, saleId],
-  ) as Omit<RefundForm, 'needsApproval' | 'hasOwnShift' | 'lines' | 'preview'>;
+  ) as Omit<RefundForm, 'usualMethod' | 'needsApproval' | 'hasOwnShift' | 'lines' | 'preview'>;
   return {
     ...sale,
+    usualMethod: paymentsToCheck(database, saleId).length > 0 ? 'TRANSFER' : 'CASH',
     needsApproval: !hasPermission(context, 'sales.void'),
     hasOwnShift: openShiftOfUser(context) !== null,
     lines: loadFormLines(context, saleId),

@@ -1,3 +1,4 @@
+import { isGivenBackSql } from '../cash/money-given-back.ts';
 import { branchScopeFor, liveAllowedLocationIds, locationFilterSql } from '../core/access.ts';
 import { hasTable } from '../core/database/rows.ts';
 import { allOf, type SqlPart } from '../core/database/sql-part.ts';
@@ -64,7 +65,8 @@ export function loadTransactions(context: RequestContext, wanted: TransactionSea
     `SELECT s.id, s.number, s.at, s.status = 'VOIDED' AS isVoided, s.grand_total AS grandTotal,
        s.refunded_total AS refundedTotal, coalesce(c.name, u.name) AS name,
        (SELECT group_concat(method) FROM payments WHERE sale_id = s.id) AS methods,
-       s.status <> 'VOIDED' AND EXISTS (SELECT 1 FROM payments WHERE sale_id = s.id AND ${isToCheck}) AS needsCheck,
+       s.status <> 'VOIDED' AND EXISTS (SELECT 1 FROM payments WHERE sale_id = s.id AND ${isToCheck})
+         AND NOT ${isGivenBackSql} AS needsCheck,
        ${hasTable(database, 'approval_requests') ? isVoidRequestedSql : 'false'} AS isVoidRequested
      FROM sales s LEFT JOIN users u ON u.id = s.user_id LEFT JOIN customers c ON c.id = s.customer_id
      WHERE ${sql} ORDER BY s.at DESC, s.rowid DESC LIMIT ?`,
@@ -80,7 +82,7 @@ type StoredTransaction = Omit<TransactionRow, 'methods'> & { methods: string | n
 
 /** The few that wait are found by what they wait for, however many there are besides. */
 const waitingSales: Record<WaitingFor, string> = {
-  MONEY: `s.status <> 'VOIDED' AND s.id IN (SELECT sale_id FROM payments WHERE ${isToCheck})`,
+  MONEY: `s.status <> 'VOIDED' AND s.id IN (SELECT sale_id FROM payments WHERE ${isToCheck}) AND NOT ${isGivenBackSql}`,
   ANSWER: `s.id IN (SELECT ref_id FROM approval_requests WHERE status = 'PENDING' AND ref_type = 'sale')
     AND ${isVoidRequestedSql}`,
 };

@@ -42,8 +42,6 @@ interface RefundScreenProps {
   saleId: string;
 }
 
-const emptyRefund = { method: 'CASH' as RefundMethod, reason: '', approval: emptyApproval };
-
 /** Takes goods of a sale back, and closes with the return once it is saved. */
 export function RefundScreen({ saleId }: RefundScreenProps) {
   const close = useClose<RefundResult>();
@@ -56,7 +54,8 @@ export function RefundScreen({ saleId }: RefundScreenProps) {
   const items = Object.values(choices).filter(({ qtyMilli }) => qtyMilli > 0);
   const sale = useRead(call.sales.loadRefundForm, saleId, items);
 
-  const form = useForm(emptyRefund, async ({ method, reason, approval }) => {
+  const known = { method: sale?.usualMethod ?? 'CASH', reason: '', approval: emptyApproval };
+  const form = useForm(known, async ({ method, reason, approval }) => {
     if (!isReasonGiven(reason)) throw validationError('Isi alasan retur (minimal 3 huruf)', 'reason');
     const supervisorCredentials = sale?.needsApproval ? completeApproval(approval) : null;
     close(await call.sales.refundSale({ saleId, items, method, reason, idempotencyKey, supervisorCredentials }));
