@@ -91,14 +91,21 @@ test('a cashier asks for a void, and the owner is led to the sale from home', as
   await page.getByTestId('home-settings').click();
   await page.getByTestId('settings-staff').click();
   await addStaff(page, 'Dewi', 'CASHIER');
+  await page.getByTestId('cash-staff-offer-shift').click();
   await goHome();
   await handOver(page, 'Dewi', '5678');
+  await page.getByTestId('home-shift').click();
+  await page.getByLabel('Modal awal di laci').fill('100000');
+  await page.getByRole('button', { name: 'Buka shift' }).click();
+  await page.getByText('Shift dibuka').waitFor();
+  await goHome();
   await sellOil(1);
   await page.getByTestId('sale-done').click();
   await page.goBack();
   await page.getByTestId('home-sales').click();
   await page.getByText('INV-').first().click();
   await page.getByRole('button', { name: 'Batalkan' }).click();
+  await page.getByText('Hanya sebagian kembali? Pakai Retur, dengan PIN supervisor.').waitFor();
   await page.getByLabel('Alasan pembatalan').fill('salah input barang');
   await page.getByRole('button', { name: 'Minta ke pemilik' }).click();
   await page.getByText('Permintaan pembatalan dikirim ke pemilik').waitFor();
@@ -108,6 +115,15 @@ test('a cashier asks for a void, and the owner is led to the sale from home', as
   await page.getByTestId('home-void-card').getByText('Dewi').click();
   await page.getByTestId('void-request').getByRole('button', { name: 'Tolak' }).click();
   await page.getByText('Permintaan Dewi untuk membatalkan ditolak').waitFor();
+  // The money is in the cashier's drawer, and the owner has none.
+  await page.getByRole('button', { name: 'Retur' }).click();
+  await page.getByRole('button', { name: 'Tambah' }).click();
+  await page.getByLabel('Alasan retur').fill('salah ukuran');
+  await page.getByRole('button', { name: 'Simpan retur' }).click();
+  await page.getByText('Biar kasir yang menyimpan retur ini, dengan PIN Anda.').waitFor();
+  await page.getByRole('button', { name: 'Nanti' }).click();
+  await page.goBack();
+  await page.getByRole('button', { name: 'Keluar tanpa simpan' }).click();
   await page.goBack();
   await page.getByTestId('home-void-card').waitFor({ state: 'detached' });
 });

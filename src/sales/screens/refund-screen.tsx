@@ -46,13 +46,16 @@ interface RefundScreenProps {
 export function RefundScreen({ saleId }: RefundScreenProps) {
   const close = useClose<RefundResult>();
   const isWide = useWideLayout();
-  const ensureCanPayCash = useCashCheck();
   // One key as long as the screen is open: however often it is sent, it makes one return.
   const [idempotencyKey] = useState(() => `refund-${crypto.randomUUID()}`);
   // By sale line, in the order in which they were first touched.
   const [choices, setChoices] = useState<Readonly<Record<string, ReturnLine>>>({});
   const items = Object.values(choices).filter(({ qtyMilli }) => qtyMilli > 0);
   const sale = useRead(call.sales.loadRefundForm, saleId, items);
+  // Who may do this alone mostly has no drawer: the cash is in that of a cashier.
+  const ensureCanPayCash = useCashCheck(
+    sale?.needsApproval ? undefined : 'Uangnya dari laci kasir? Biar kasir yang menyimpan retur ini, dengan PIN Anda.',
+  );
 
   const known = { method: sale?.usualMethod ?? 'CASH', reason: '', approval: emptyApproval };
   const form = useForm(known, async ({ method, reason, approval }) => {

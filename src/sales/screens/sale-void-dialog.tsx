@@ -61,6 +61,9 @@ export function SaleVoidDialog({ saleId }: { saleId: string }) {
           Seluruh transaksi {formatRupiah(grandTotal)} dibatalkan: {moneyReturn}stok barang kembali, {creditReturn}dan
           struk ditandai DIBATALKAN.
         </Typography>
+        {!mayVoid && (
+          <Typography sx={{ mt: 1 }}>Hanya sebagian kembali? Pakai Retur, dengan PIN supervisor.</Typography>
+        )}
         <Box sx={{ mt: 1 }}>
           <MoneyOutRows money={money} />
         </Box>
