@@ -1,4 +1,5 @@
 import { AmountRow, LargeAmountRow } from 'kovani_mobile_ui';
+import { paymentMethodLabel } from '../../cash/payment-methods.ts';
 import { formatRupiah } from '../../core/formats.ts';
 import type { ReadyDocument } from '../../printing/ready-document.ts';
 import { ReceiptActions } from '../../sales/screens/receipt-actions.tsx';
@@ -8,13 +9,13 @@ import type { SaleCheckoutResult } from '../post-sale.ts';
 interface SaleDoneSheetProps {
   sale: SaleCheckoutResult;
   /** What was paid too much beforehand and goes back now. */
-  excess?: number;
+  excess?: { amount: number; method: string };
   /** These two as for `ReceiptActions`. */
   loadShared?: () => Promise<ReadyDocument>;
   printing?: Promise<unknown>;
 }
 
-export const SaleDoneSheet = ({ sale, excess = 0, loadShared, printing }: SaleDoneSheetProps) => (
+export const SaleDoneSheet = ({ sale, excess, loadShared, printing }: SaleDoneSheetProps) => (
   <DoneSheet
     title="Transaksi tersimpan"
     actions={<ReceiptActions saleId={sale.saleId} loadShared={loadShared} printing={printing} />}
@@ -23,7 +24,12 @@ export const SaleDoneSheet = ({ sale, excess = 0, loadShared, printing }: SaleDo
     <AmountRow label="No. transaksi" value={sale.number} />
     <AmountRow label="Total" value={formatRupiah(sale.grandTotal)} />
     {sale.changeAmount > 0 && <LargeAmountRow label="Kembalian" value={formatRupiah(sale.changeAmount)} />}
-    {excess > 0 && <LargeAmountRow label="Dikembalikan" value={formatRupiah(excess)} />}
+    {excess && excess.amount > 0 && (
+      <LargeAmountRow
+        label={`Dikembalikan (${paymentMethodLabel(excess.method)})`}
+        value={formatRupiah(excess.amount)}
+      />
+    )}
     {sale.dueAmount > 0 && <AmountRow label="Sisa (piutang)" value={formatRupiah(sale.dueAmount)} />}
   </DoneSheet>
 );

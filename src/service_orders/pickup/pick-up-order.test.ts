@@ -165,6 +165,30 @@ test('who gave no name gets money back and never a balance, also when nothing is
   expect(customerCreditBalance(store.database, customer_id)).toBe(0);
 });
 
+test.each([
+  // Job and excess: what came in cash goes back in cash, and not more.
+  { price: 60_000, needsWord: false },
+  { price: 59_999, needsWord: true },
+])(
+  'who gave no name gets a transfer back in cash only by a supervisor’s word ($price)',
+  async ({ price, needsWord }) => {
+    const { serviceOrders } = store.call;
+    const id = addReadyOrder(price, 0, { customer_id: walkIn() });
+    addStaff(store, 'Wati', 'MANAGER');
+    workAs(store, addStaff(store, 'Budi', 'CASHIER'));
+    await serviceOrders.receiveDownPayment(id, { amount: 40_000, method: 'CASH' });
+    await serviceOrders.receiveDownPayment(id, { amount: 60_000, method: 'QRIS_STATIC' });
+    const { needsApproval } = await serviceOrders.loadPickupBill(id, { discount: null, useQuota: true });
+    expect(needsApproval.excess).toBe(needsWord);
+    if (needsWord)
+      await expect(pickUp(id, { excessMethod: 'CASH' })).rejects.toMatchObject({ code: 'APPROVAL_REQUIRED' });
+    const supervisorCredentials = needsWord ? { username: 'wati', pin: testPin } : null;
+    expect(await pickUp(id, { excessMethod: 'CASH', supervisorCredentials })).toMatchObject({
+      excessRefunded: 100_000 - price,
+    });
+  },
+);
+
 test('the same attempt sent twice is one pickup', async () => {
   const id = addReadyOrder(30_000);
   const request = { payments: [cash(50_000)], idempotencyKey: 'pickup-same' };

@@ -1,3 +1,4 @@
+import { isNoCashSql } from '../../cash/non-cash-deposits.ts';
 import { requireSupervisorApproval } from '../../core/approval.ts';
 import { writeAuditLog } from '../../core/audit.ts';
 import { isWalkInCustomer } from '../../core/config/walk-in-customer.ts';
@@ -129,23 +130,38 @@ export function pickupObstacle(database: AppDatabase, order: ServiceOrder, summa
 /** Who answers for money that goes back to the customer. */
 function approveExcess(
   context: RequestContext,
-  { customer_id }: ServiceOrder,
-  { overpaidAmount }: ServiceOrderPaymentState,
+  order: ServiceOrder,
+  payment: ServiceOrderPaymentState,
   { excessMethod, supervisorCredentials }: PickupRequest,
 ): string {
   const { userId } = context.session;
-  if (overpaidAmount < 1) return userId;
-  if (isWalkInCustomer(customer_id)) {
+  if (payment.overpaidAmount < 1) return userId;
+  if (isWalkInCustomer(order.customer_id)) {
     // All who gave no name share one balance: whatever one of them left there, the next would spend.
     if (excessMethod === 'STORE_CREDIT') {
       throw invalidError('Pelanggan tanpa nama tidak punya saldo. Kembalikan uangnya tunai atau lewat transfer.');
     }
     // Where there is no other way, nobody is asked.
-    return userId;
+    if (excessMethod === 'TRANSFER' || !isMoreThanCashPaid(context.database, order, payment)) return userId;
   }
   return excessMethod === 'STORE_CREDIT'
     ? userId
     : requireSupervisorApproval(context, 'services.manage', supervisorCredentials);
+}
+
+/** Whether the excess is more than was paid in cash: the rest came by a transfer that perhaps nobody has seen. */
+export function isMoreThanCashPaid(
+  database: AppDatabase,
+  { id }: ServiceOrder,
+  { paidAmount, overpaidAmount, prepaidSale }: ServiceOrderPaymentState,
+): boolean {
+  const { amount } = database.selectOne(
+    `SELECT coalesce(sum(iif(t.direction = 'IN', t.amount, -t.amount)), 0) AS amount
+     FROM account_transactions t JOIN cash_accounts a ON a.id = t.account_id
+     WHERE (t.ref_type = 'service_order' AND t.ref_id = ? OR t.ref_type = 'sale' AND t.ref_id = ?) AND ${isNoCashSql}`,
+    [id, prepaidSale?.id ?? null],
+  ) as { amount: number };
+  return overpaidAmount > paidAmount - amount;
 }
 
 /** The deposit pays first, then what else the customer spends of the balance, then the money on the counter. */

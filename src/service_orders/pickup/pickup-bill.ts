@@ -20,7 +20,7 @@ import { getVisibleOrder, requireCashierRight } from '../order-guards.ts';
 import type { OrderLine, ServiceOrder } from '../order-records.ts';
 import { quotaUnitLabel } from '../other-trades/laundry-quota.ts';
 import { type QuotaPreview, serviceOrderQuotaPreview } from '../other-trades/quota-preview.ts';
-import { pickupObstacle } from './pick-up-order.ts';
+import { isMoreThanCashPaid, pickupObstacle } from './pick-up-order.ts';
 
 /** What the cashier may decide before an order is paid. */
 export interface PickupChoices {
@@ -56,7 +56,7 @@ export interface PickupBill extends Bill {
   methods: PaymentMethod[];
   /** As in `CartBill`. */
   checksLater: boolean;
-  /** What this cashier can't decide alone. */
+  /** What this cashier can't decide alone: money paid too much doesn't go back in cash then. */
   needsApproval: { discount: boolean; excess: boolean };
   points: PromisedPoints | null;
 }
@@ -105,7 +105,10 @@ export function loadPickupBill(context: RequestContext, orderId: string, choices
       discount: Boolean(
         discount?.discount && cashierDiscountNeedsApproval(context, order, discount.discount, useQuota),
       ),
-      excess: isNamed && payment.overpaidAmount > 0 && !hasPermission(context, 'services.manage'),
+      excess:
+        payment.overpaidAmount > 0 &&
+        !hasPermission(context, 'services.manage') &&
+        (isNamed || isMoreThanCashPaid(database, order, payment)),
     },
     points: isPrepaid ? null : promisedPoints(database, customerId, payment, credit),
   };

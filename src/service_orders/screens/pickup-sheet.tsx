@@ -29,6 +29,10 @@ import type { PickupBill, PickupChoices } from '../pickup/pickup-bill.ts';
 import { PrepaidChanges } from './prepaid-changes.tsx';
 import { useOrderCustomer } from './use-order-customer.tsx';
 
+export interface PickupDone extends PickupResult {
+  excessMethod: ExcessMethod;
+}
+
 /** Takes what is still to be paid for an order and hands it over. Closes with what came of it. */
 export function PickupSheet({ orderId }: { orderId: string }) {
   const [choices, setChoices] = useState<PickupChoices>({ discount: null, useQuota: true });
@@ -57,11 +61,11 @@ interface PaymentProps {
 
 function Payment({ orderId, bill: newest, choices, onChoose }: PaymentProps) {
   const [bill, priceChange] = useAgreedBill(newest, JSON.stringify(newest.choices));
-  const close = useClose<PickupResult>();
+  const close = useClose<PickupDone>();
   const [idempotencyKey] = useState(() => `pickup-${uuidV7()}`);
   const [entry, setEntry] = useState(() => emptyPayment(bill));
   const change = (part: Partial<PaymentEntry>) => setEntry((earlier) => ({ ...earlier, ...part }));
-  const [excessMethod, setExcessMethod] = useState<ExcessMethod>(bill.isNamed ? 'STORE_CREDIT' : 'CASH');
+  const [chosenExcess, setExcessMethod] = useState<ExcessMethod | null>(null);
 
   const name = useOrderCustomer(orderId);
   const nameWhoPaysLater = async () => {
@@ -71,7 +75,10 @@ function Payment({ orderId, bill: newest, choices, onChoose }: PaymentProps) {
   const entered = enteredPayment(bill, entry);
   // Else the large amount above says it.
   const isTotalTold = payment.billedTotal !== bill.total || credit > 0 || payment.hasTax;
-  const needsExcessApproval = bill.needsApproval.excess && excessMethod !== 'STORE_CREDIT';
+  // For this way nobody is asked.
+  const freeExcess = bill.isNamed ? 'STORE_CREDIT' : 'TRANSFER';
+  const excessMethod = chosenExcess ?? (bill.isNamed || bill.needsApproval.excess ? freeExcess : 'CASH');
+  const needsExcessApproval = bill.needsApproval.excess && excessMethod !== freeExcess;
   const needsApproval = bill.needsApproval.discount || needsExcessApproval;
   const points = entered.creditUsed > 0 ? bill.points?.earned : bill.points?.earnedWithoutBalance;
 
@@ -85,7 +92,7 @@ function Payment({ orderId, bill: newest, choices, onChoose }: PaymentProps) {
       agreedTotal: bill.total,
       supervisorCredentials: needsApproval ? completeApproval(approval) : null,
     });
-    close(result);
+    close({ ...result, excessMethod });
   });
   useStayOpen(form.busy);
   const submit = async () => {
@@ -143,16 +150,7 @@ function Payment({ orderId, bill: newest, choices, onChoose }: PaymentProps) {
             onChange={setExcessMethod}
           />
         )}
-        {needsApproval && (
-          <SupervisorApprovalPanel
-            reason={
-              bill.needsApproval.discount
-                ? 'Diskon melebihi batas kasir.'
-                : 'Anda tidak punya hak mengembalikan uang ke pelanggan.'
-            }
-            form={form}
-          />
-        )}
+        {needsApproval && <SupervisorApprovalPanel reason={approvalReason(bill)} form={form} />}
         {entered.due > 0 && (
           <TenderFields
             keys={{ method: 'pickup-method-', amount: 'pickup-amount-', add: 'pickup-tender-add' }}
@@ -192,6 +190,13 @@ function Payment({ orderId, bill: newest, choices, onChoose }: PaymentProps) {
       />
     </>
   );
+}
+
+function approvalReason({ needsApproval, isNamed }: PickupBill): string {
+  if (needsApproval.discount) return 'Diskon melebihi batas kasir.';
+  return isNamed
+    ? 'Anda tidak punya hak mengembalikan uang ke pelanggan.'
+    : 'DP dibayar lewat transfer / QRIS, jadi tidak bisa langsung kembali tunai.';
 }
 
 function dueLabel(hasGrown: boolean, paysWithBalance: boolean): string {

@@ -6,8 +6,7 @@ import { useCanPrint, usePrintOrShare } from '../../printing/screens/use-print-o
 import { call } from '../../screen_pieces/call.ts';
 import { useFeedback } from '../../screen_pieces/feedback.tsx';
 import { usePartsCheck } from '../../workshop/screens/use-parts-check.tsx';
-import type { PickupResult } from '../pickup/pick-up-order.ts';
-import { PickupSheet } from './pickup-sheet.tsx';
+import { type PickupDone, PickupSheet } from './pickup-sheet.tsx';
 import { useNewWorkCheck } from './use-new-work.tsx';
 
 /** Lets a customer pay for an order and take it home, with a receipt. */
@@ -22,15 +21,24 @@ export function usePickup(): (orderId: string) => Promise<void> {
   return async (orderId) => {
     if (!(await hasParts(orderId)) || !(await isAllDone(orderId))) return;
     if (!(await ensureCanTakeCash())) return;
-    const result = await showSheet<PickupResult>(<PickupSheet orderId={orderId} />);
+    const result = await showSheet<PickupDone>(<PickupSheet orderId={orderId} />);
     if (!result) return;
-    const { sale, excessRefunded, excessKept } = result;
-    if (excessRefunded > 0) showMessage(`Lebih bayar ${formatRupiah(excessRefunded)} dikembalikan`);
+    const { sale, excessRefunded, excessKept, excessMethod } = result;
+    const isCash = excessMethod === 'CASH';
+    const way = isCash ? '' : ' lewat transfer';
+    if (excessRefunded > 0) showMessage(`Lebih bayar ${formatRupiah(excessRefunded)} dikembalikan${way}`);
     else if (excessKept > 0) showMessage(`Lebih bayar ${formatRupiah(excessKept)} jadi saldo pelanggan`);
     if (!sale) return;
-    const printing = canPrint ? receipt.run(sale.saleId, { cashAmount: excessRefunded }) : undefined;
+    const printing = canPrint ? receipt.run(sale.saleId, { cashAmount: isCash ? excessRefunded : 0 }) : undefined;
     // It tells the plate, and how long each line is good for.
     const loadShared = () => call.workshop.loadServiceReceipt(orderId);
-    await showSheet(<SaleDoneSheet sale={sale} excess={excessRefunded} loadShared={loadShared} printing={printing} />);
+    await showSheet(
+      <SaleDoneSheet
+        sale={sale}
+        excess={{ amount: excessRefunded, method: excessMethod }}
+        loadShared={loadShared}
+        printing={printing}
+      />,
+    );
   };
 }
