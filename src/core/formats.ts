@@ -34,11 +34,12 @@ export const formatQtyWithUnit = (qtyMilli: number, unitCode: string | null): st
 
 /**
  * The amount that a money field shows while someone types: digits only, grouped, at most 12 of them. Cents come with pasted
- * amounts, as in "Rp 125.000,00", and always behind a comma: "1.25" is what is left of "1.250".
+ * amounts, behind a comma as in "Rp 125.000,00", or behind a point that follows one as in "125,000.00": "1.25" alone is
+ * what is left of "1.250".
  */
 export function moneyFieldText(typed: string): string {
   const digits = typed
-    .replace(/,\d{1,2}\D*$/, '')
+    .replace(/(,|(?<=,.*)\.)\d{1,2}\D*$/, '')
     .replace(/\D/g, '')
     .slice(0, 12);
   return digits === '' ? '' : groupThousands(Number(digits));
