@@ -205,6 +205,33 @@ test('a double tap presses one button', async () => {
   await page.getByRole('dialog', { name: 'Transaksi tersimpan' }).getByText('Rp150.000').waitFor();
 });
 
+test('what is typed into a discount replaces the one before, but goes on after a look into another app', async () => {
+  await takeOil(1);
+  const browser = await page.context().newCDPSession(page);
+  const lookElsewhere = async () => {
+    const otherApp = await page.context().newPage();
+    await browser.send('Emulation.setFocusEmulationEnabled', { enabled: false });
+    await page.waitForFunction(() => !document.hasFocus());
+    await otherApp.close();
+    await browser.send('Emulation.setFocusEmulationEnabled', { enabled: true });
+    await page.waitForFunction(() => document.hasFocus());
+  };
+  for (const [digits, price] of [
+    ['2000', 'Rp48.000'],
+    ['5000', 'Rp45.000'],
+  ] as const) {
+    await page.getByTestId('cart-line-0').getByText('Oli mesin').click();
+    await page.getByTestId('line-discount').click();
+    await page.getByTestId('discount-value').and(page.locator(':focus')).waitFor();
+    await page.keyboard.type(digits.slice(0, 2));
+    await lookElsewhere();
+    await page.keyboard.type(digits.slice(2));
+    await page.getByText(`Harga jadi ${price}`).waitFor();
+    await page.getByTestId('discount-ok').click();
+    await page.getByTestId('sale-pay').getByText(price).waitFor();
+  }
+});
+
 test('a page that is thrown away comes back with what was begun, or with what became of it', async () => {
   await beginNewGoods(page);
   await page.getByLabel('Nama barang').fill('Kampas rem');

@@ -9,7 +9,7 @@ import Switch from '@mui/material/Switch';
 import TextField, { type TextFieldProps } from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { clampLines } from 'kovani_mobile_ui';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { longestPin, pinRule } from '../core/account-checks.ts';
 import { amountFromField, moneyFieldText } from '../core/formats.ts';
 import { Parts } from './list-row.tsx';
@@ -30,8 +30,16 @@ const leastScanned = 100_000_000_000;
 export function MoneyField({ onChange, 'data-testid': id, ...props }: FieldProps) {
   const [known] = useState(props.value);
   const isScanned = props.value !== known && amountFromField(String(props.value)) >= leastScanned;
+  /** It keeps the cursor while somebody looks into another app, and goes on with what is half typed. */
+  const isLeftOpen = useRef(false);
   return (
     <TextField
+      onFocus={({ target }) => {
+        if (!isLeftOpen.current) target.select();
+      }}
+      onBlur={({ target }) => {
+        isLeftOpen.current = target === document.activeElement;
+      }}
       {...props}
       {...(isScanned && refused('Ini barcode, bukan nominal'))}
       onChange={(event) => {

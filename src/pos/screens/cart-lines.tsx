@@ -37,7 +37,7 @@ export function CartLines({ quote, mayGiveDiscount }: CartLinesProps) {
           key={`${priced.variantId} ${priced.line.uomId}`}
           id={`cart-line-${index}`}
           priced={priced}
-          onEdit={() => editLine(priced.line, priced)}
+          onEdit={() => editLine(priced.line, { ...priced, price: priced.gross - priced.promotionDiscount })}
           onCount={(qtyMilli) => changeCart((cart) => addCartLine(cart, priced.line, qtyMilli))}
         />
       ))}
@@ -128,10 +128,15 @@ const giveDiscount: Choice<LineAction> = {
 const takeDiscountOut: Choice<LineAction> = { answer: 'withoutDiscount', icon: Percent, label: 'Hapus diskon' };
 const remove: Choice<LineAction> = { answer: 'remove', icon: Delete, label: 'Hapus dari keranjang' };
 
+interface EditedGoods extends Omit<ItemQuantityDialogProps, 'current'> {
+  /** What the row costs without a discount of its own. */
+  price?: number;
+}
+
 /** What a tap on a line leads to. */
 export function useLineEditor(mayGiveDiscount: boolean) {
   const { showSheet, showDialog } = useNavigator();
-  return async (line: CartLine, { name, unitCode, isDivisible }: Omit<ItemQuantityDialogProps, 'current'>) => {
+  return async (line: CartLine, { name, unitCode, isDivisible, price }: EditedGoods) => {
     const ofDiscount = mayGiveDiscount ? [giveDiscount] : line.discount ? [takeDiscountOut] : [];
     const action = await showSheet<LineAction>(
       <ChoiceSheet title={name} choices={[changeQuantity, ...ofDiscount, remove]} />,
@@ -142,7 +147,9 @@ export function useLineEditor(mayGiveDiscount: boolean) {
       );
       if (qtyMilli !== undefined) changeCart((cart) => changeLine(cart, line, { qtyMilli }));
     } else if (action === 'discount') {
-      const answer = await showDialog<DiscountAnswer>(<DiscountDialog subject={name} discount={line.discount} />);
+      const answer = await showDialog<DiscountAnswer>(
+        <DiscountDialog subject={name} discount={line.discount} price={price} />,
+      );
       if (answer) changeCart((cart) => changeLine(cart, line, answer));
     } else if (action === 'withoutDiscount') {
       changeCart((cart) => changeLine(cart, line, { discount: null }));

@@ -2,8 +2,9 @@ import Button from '@mui/material/Button';
 import TextField from '@mui/material/TextField';
 import { useClose } from 'kovani_mobile_ui';
 import type { ReactNode } from 'react';
-import type { DiscountValue } from '../../catalog/pricing/cart-totals.ts';
+import { type DiscountValue, discountAmount } from '../../catalog/pricing/cart-totals.ts';
 import { validationError } from '../../core/errors.ts';
+import { formatRupiah } from '../../core/formats.ts';
 import { DecimalField, MoneyField } from '../../screen_pieces/fields.tsx';
 import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
 import { ToggleChoice } from '../../screen_pieces/toggle-choice.tsx';
@@ -18,9 +19,11 @@ interface DiscountDialogProps {
   /** What the discount is for. */
   subject: string;
   discount: DiscountValue | null;
+  /** What it costs without a discount, where that is one row of the cart. */
+  price?: number | undefined;
 }
 
-export function DiscountDialog({ subject, discount }: DiscountDialogProps) {
+export function DiscountDialog({ subject, discount, price }: DiscountDialogProps) {
   const close = useClose<DiscountAnswer>();
   const form = useForm(entryOf(discount), ({ type, value }) => close({ discount: parseDiscount(type, value) }));
   return (
@@ -29,6 +32,7 @@ export function DiscountDialog({ subject, discount }: DiscountDialogProps) {
       id="discount"
       title={`Diskon ${subject}`}
       types={{ AMOUNT: 'Rp', PERCENT: '%' }}
+      price={price}
       onRemove={discount && (() => close({ discount: null }))}
     />
   );
@@ -81,21 +85,27 @@ interface DiscountFormProps {
   id: string;
   title: string;
   types: Record<DiscountValue['type'], string>;
+  price?: number | undefined;
   /** Null while there is no discount. */
   onRemove: (() => void) | null;
   children?: ReactNode;
 }
 
-function DiscountForm({ form, id, title, types, onRemove, children }: DiscountFormProps) {
+function DiscountForm({ form, id, title, types, price, onRemove, children }: DiscountFormProps) {
   const { type, value } = form.values;
-  const field = { autoFocus: true, 'data-testid': `${id}-value`, ...form.field('value') };
+  const discount = parseDiscount(type, value);
+  const hint =
+    type === 'AMOUNT' && price !== undefined
+      ? `Harga jadi ${formatRupiah(price - discountAmount(price, discount))}`
+      : undefined;
+  const field = { autoFocus: true, 'data-testid': `${id}-value`, ...form.field('value', hint) };
   return (
     <FormDialog
       form={form}
       title={title}
       submitLabel="Pakai"
       submitId={`${id}-ok`}
-      isReady={parseDiscount(type, value) !== null || value.trim() === ''}
+      isReady={discount !== null || value.trim() === ''}
       otherActions={onRemove && <Button onClick={onRemove}>Hapus diskon</Button>}
     >
       <ToggleChoice
