@@ -198,7 +198,13 @@ test('a scanned code takes the place of an old one, and is nobody’s name', asy
 });
 
 test('a double tap presses one button', async () => {
-  await takeOil(1);
+  await addGoods(page, { name: 'Busi', price: '50000', stock: '5' });
+  await page.getByTestId('home-goods').click();
+  for (const name of ['Busi', 'Oli mesin']) await page.getByText(name).click();
+  await page.getByRole('tab', { name: 'Keranjang (2)' }).click();
+  // With its row goes the button, and the next row's comes into its place.
+  await doubleTap(page.getByTestId('cart-line-0').getByRole('button', { name: 'Kurangi' }), null);
+  await page.getByTestId('cart-line-0').getByText('Oli mesin').waitFor();
   await doubleTap(page.getByTestId('sale-pay'), 'Pembayaran', { atLowerEdge: true });
   await page.getByLabel('Uang diterima').fill('200000');
   await doubleTap(page.getByTestId('pay-finish'), 'Transaksi tersimpan');

@@ -4,6 +4,7 @@ import Slide, { type SlideProps } from '@mui/material/Slide';
 import {
   Activity,
   type ComponentType,
+  type CSSProperties,
   createContext,
   type ReactElement,
   type ReactNode,
@@ -17,6 +18,7 @@ import {
   useSyncExternalStore,
 } from 'react';
 import { BackButton } from './back-button.ts';
+import { doubleTap, useGoneButton } from './gone-button.ts';
 
 type LayerKind = 'screen' | 'dialog' | 'sheet';
 
@@ -287,25 +289,32 @@ const atTheBottom: Partial<DialogProps> = {
   },
 };
 
-/** Longer than the time between the two taps of a double tap, and too short to be noticed, in milliseconds. */
-const doubleTap = 400;
-
 /**
- * Lies over everything for a moment whenever something else has come into view: a tap that arrives then was meant for
- * what stood there before. Keys, scanners and screen readers pass it by.
+ * Lies for a moment over whatever has just come into view, or into the place of a button: a tap that arrives then was meant
+ * for what stood there before. Keys, scanners and screen readers pass it by.
  */
 function TapShield({ view }: { view: unknown }) {
+  const gonePlace = useGoneButton();
+  return (
+    <>
+      <Shield over={view} place={{ inset: 0 }} />
+      <Shield over={gonePlace} place={gonePlace} />
+    </>
+  );
+}
+
+function Shield({ over, place }: { over: unknown; place: CSSProperties | null }) {
   const [seen, setSeen] = useState<unknown>(null);
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout>;
     // A slow phone is long busy before anybody sees what has come.
     const frame = requestAnimationFrame(() => {
-      timer = setTimeout(() => setSeen(view), doubleTap);
+      timer = setTimeout(() => setSeen(over), doubleTap);
     });
     return () => {
       cancelAnimationFrame(frame);
       clearTimeout(timer);
     };
-  }, [view]);
-  return seen !== view && <Box aria-hidden sx={{ position: 'fixed', inset: 0, zIndex: 'tooltip' }} />;
+  }, [over]);
+  return seen !== over && <Box aria-hidden style={place ?? {}} sx={{ position: 'fixed', zIndex: 'tooltip' }} />;
 }

@@ -37,9 +37,10 @@ export async function handOver(page: Page, name: string, pin: string): Promise<v
 
 /**
  * Taps twice at the middle of a button, or near its lower edge; the second tap falls when what the first one opens has
- * just come into its place. Both happen in the page, where a busy machine can't make two single taps of them.
+ * just come into its place. Without a heading nothing opens. Both happen in the page, where a busy machine can't make two
+ * single taps of them.
  */
-export async function doubleTap(button: Locator, heading: string, { atLowerEdge = false } = {}): Promise<void> {
+export async function doubleTap(button: Locator, heading: string | null, { atLowerEdge = false } = {}): Promise<void> {
   // Waits until it can be pressed.
   await button.click({ trial: true });
   const box = await button.boundingBox();
@@ -47,10 +48,12 @@ export async function doubleTap(button: Locator, heading: string, { atLowerEdge 
   const point = { x: box.x + box.width / 2, y: box.y + (atLowerEdge ? box.height - 4 : box.height / 2) };
   await button.page().evaluate(
     async ({ x, y, awaited }) => {
-      const tap = () => (document.elementFromPoint(x, y) as HTMLElement).click();
-      const isThere = () => [...document.querySelectorAll('h2')].some((title) => title.textContent === awaited);
+      const at = { bubbles: true, cancelable: true, clientX: x, clientY: y, detail: 1 };
+      const tap = () => document.elementFromPoint(x, y)?.dispatchEvent(new MouseEvent('click', at));
+      const hasCome = () =>
+        awaited === null || [...document.querySelectorAll('h2')].some((title) => title.textContent === awaited);
       tap();
-      while (!isThere()) await new Promise((resolve) => setTimeout(resolve));
+      while (!hasCome()) await new Promise((resolve) => setTimeout(resolve));
       await new Promise((resolve) => setTimeout(resolve, 300));
       tap();
     },

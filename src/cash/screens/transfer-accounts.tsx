@@ -34,7 +34,12 @@ export function TransferAccounts({ accounts, onChange }: TransferAccountsProps) 
             // biome-ignore lint/suspicious/noArrayIndexKey: an account is its place
             key={index}
             secondaryAction={
-              <IconButton edge="end" aria-label="Hapus rekening" onClick={() => onChange(accounts.toSpliced(index, 1))}>
+              <IconButton
+                key={accounts.length}
+                edge="end"
+                aria-label="Hapus rekening"
+                onClick={() => onChange(accounts.toSpliced(index, 1))}
+              >
                 <Delete />
               </IconButton>
             }

@@ -75,6 +75,7 @@ function OtherUnits({ form, units }: Pick<GoodsFieldsProps, 'form'> & Pick<Produ
             // biome-ignore lint/suspicious/noArrayIndexKey: a unit that isn't saved yet is its place
             key={index}
             unit={unit}
+            count={chosen.length}
             baseCode={baseCode}
             units={units.filter(({ id }) => id !== baseId)}
             mark={(name, hint) => form.mark(`units.${index}.${name}`, hint)}
@@ -89,6 +90,8 @@ function OtherUnits({ form, units }: Pick<GoodsFieldsProps, 'form'> & Pick<Produ
 
 interface OtherUnitCardProps {
   unit: ProductFormUnit;
+  /** How many there are. */
+  count: number;
   baseCode: string;
   units: readonly UnitChoice[];
   mark: Form<ProductForm>['mark'];
@@ -96,7 +99,7 @@ interface OtherUnitCardProps {
   onRemove: () => void;
 }
 
-function OtherUnitCard({ unit, baseCode, units, mark, onChange, onRemove }: OtherUnitCardProps) {
+function OtherUnitCard({ unit, count, baseCode, units, mark, onChange, onRemove }: OtherUnitCardProps) {
   return (
     <Card>
       <Stack sx={{ gap: 2, p: 2 }}>
@@ -107,7 +110,7 @@ function OtherUnitCard({ unit, baseCode, units, mark, onChange, onRemove }: Othe
             onChange={(unitId) => onChange({ unitId })}
             {...mark('unitId')}
           />
-          <IconButton aria-label="Hapus satuan" onClick={onRemove}>
+          <IconButton key={count} aria-label="Hapus satuan" onClick={onRemove}>
             <Delete />
           </IconButton>
         </Stack>

@@ -65,7 +65,12 @@ function CategoryList({ stored }: { stored: ExpenseCategory[] }) {
             divider
             disablePadding
             secondaryAction={
-              <IconButton edge="end" aria-label={`Hapus ${name}`} onClick={() => change(place, 1)}>
+              <IconButton
+                key={categories.length}
+                edge="end"
+                aria-label={`Hapus ${name}`}
+                onClick={() => change(place, 1)}
+              >
                 <Delete />
               </IconButton>
             }

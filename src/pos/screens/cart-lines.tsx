@@ -53,8 +53,14 @@ export function CartLines({ quote, mayGiveDiscount }: CartLinesProps) {
             <ListItemText primary={name} secondary={note} />
           </TextAndAmount>
           <IconButton
+            key={quote.fees.length}
             aria-label="Hapus biaya"
-            onClick={() => changeCart((cart) => ({ ...cart, fees: cart.fees.toSpliced(index, 1) }))}
+            onClick={() =>
+              // On a slow phone the second tap comes before the cart is priced without the first one's fee.
+              changeCart((cart) =>
+                cart.fees.length === quote.fees.length ? { ...cart, fees: cart.fees.toSpliced(index, 1) } : cart,
+              )
+            }
           >
             <Close />
           </IconButton>

@@ -68,6 +68,7 @@ export function TenderFields({ keys, entry, methods, due, isRestOpen, addLabel, 
             />
             {tenders.length > 1 && (
               <IconButton
+                key={tenders.length}
                 aria-label="Hapus cara bayar"
                 onClick={() => onChange({ tenders: tenders.toSpliced(index, 1) })}
               >

@@ -144,8 +144,9 @@ function ReportPhotos({ form }: { form: Form<ReportValues> }) {
         <ChipRow>
           {photos.map((photo, index) => (
             <ReportPhoto
+              // With their number: a photo that is removed takes its button along.
               // biome-ignore lint/suspicious/noArrayIndexKey: the same photo may be there twice
-              key={index}
+              key={`${photos.length} ${index}`}
               photo={photo}
               onRemove={() => form.change({ photos: photos.filter((other) => other !== photo) })}
             />

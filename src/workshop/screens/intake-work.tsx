@@ -46,8 +46,9 @@ export function IntakeWork({ form, start, known }: IntakePartProps) {
         <CardList gap={2}>
           {lines.map((line, index) => (
             <IntakeLineCard
+              // With their number: a line that is removed takes its button along.
               // biome-ignore lint/suspicious/noArrayIndexKey: two lines can be alike
-              key={index}
+              key={`${lines.length} ${index}`}
               id={lineId(lines, index)}
               line={line}
               mechanics={start.mechanics}
