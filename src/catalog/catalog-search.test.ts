@@ -47,6 +47,11 @@ test('goods come before packages and services, favourites first, hidden items la
 test.each([
   [' OLI ', ['Oli mesin - 1 L', 'Oli mesin - 4 L']],
   ['4 l', ['Oli mesin - 4 L']],
+  ['1  mesin', ['Oli mesin - 1 L']],
+  ['oli-1 mesin', ['Oli mesin - 1 L']],
+  ['mesin aki', []],
+  ['busi 1', []],
+  ['g-1', ['busi']],
   ['plug', ['busi']],
   ['111', ['busi']],
   ['11', []],

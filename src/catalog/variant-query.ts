@@ -28,19 +28,27 @@ export interface VariantSource {
   condition: VariantCondition;
 }
 
-/** The variants whose item, name or SKU contains the text, or whose barcode it is; an empty text asks for nothing. */
+/**
+ * The variants that have each typed word somewhere in their names or SKU, or whose barcode was typed; an empty text asks for
+ * nothing.
+ */
 export function matchingText(database: AppDatabase, typed: string): VariantSource[] {
   const text = typed.trim();
   if (text === '') return [{ through: 'items', condition: ['1'] }];
-  const part = `%${text}%`;
-  const contains = '(i.name LIKE ? OR v.name LIKE ? OR v.sku LIKE ?)';
-  const rows = rowsWithText(database, variantTexts, [text]);
+  const words = [...new Set(text.split(/\s+/))];
+  const contains = words.map(() => '(i.name LIKE ? OR v.name LIKE ? OR v.sku LIKE ?)').join(' AND ');
+  const parts = words.flatMap((word) => {
+    // One or two letters stand in many a SKU by chance: there the whole text has to.
+    const isTelling = Array.from(word).length > 2;
+    return [word, word, isTelling ? word : text].map((part) => `%${part}%`);
+  });
+  const rows = rowsWithText(database, variantTexts, [words]);
   return [
     rows === null
-      ? { through: 'items', condition: [contains, part, part, part] }
+      ? { through: 'items', condition: [contains, ...parts] }
       : {
           through: 'variants',
-          condition: [`v.rowid IN (SELECT value FROM json_each(?)) AND ${contains}`, rows, part, part, part],
+          condition: [`v.rowid IN (SELECT value FROM json_each(?)) AND ${contains}`, rows, ...parts],
         },
     { through: 'variants', condition: ['v.barcode = ?', text] },
   ];

@@ -79,25 +79,35 @@ export function* fillTextIndexes(
 const mostRows = 5000;
 
 /**
- * The rows that may contain one of the texts, as a JSON list, so that a search needs to compare only these. Null when
- * it does better to look through the whole table.
+ * The rows that may contain one of the texts, as a JSON list, so that a search needs to compare only these. Of several words
+ * in place of a text each has to be there, wherever it stands. Null when it does better to look through the whole table.
  */
-export function rowsWithText(database: AppDatabase, { name }: TextIndex, texts: readonly string[]): string | null {
+export function rowsWithText(
+  database: AppDatabase,
+  { name }: TextIndex,
+  texts: readonly (string | readonly string[])[],
+): string | null {
   if (readMeta(database, filledTo(name)) !== null) return null;
-  const lookups = [...new Set(texts)].map((text) => {
-    // LIKE takes % and _ for any letters, and a NUL ends whatever SQLite reads.
-    const groups = Array.from(
-      text.matchAll(/(?=([^%_\0]{3}))/gu),
-      ([, letters]) => `"${letters?.replaceAll('"', '""')}"`,
-    );
-    return groups.length > 0
-      ? { sql: `SELECT rowid AS id FROM ${name} WHERE ${name} MATCH ?`, value: groups.join(' ') }
-      : { sql: `SELECT id FROM ${name}_content WHERE c0 LIKE ?`, value: `%${text}%` };
-  });
+  const lookups = [...new Set(texts)].map((text) => lookup(name, [text].flat()));
   const found = lookups.map(({ sql }) => sql).join(' UNION ALL ');
   const { rows, count } = database.selectOne(
     `SELECT json_group_array(id) AS rows, count(*) AS count FROM (SELECT * FROM (${found}) LIMIT ${mostRows + 1})`,
-    lookups.map(({ value }) => value),
+    lookups.flatMap(({ values }) => values),
   ) as { rows: string; count: number };
   return count > mostRows ? null : rows;
 }
+
+function lookup(name: string, words: readonly string[]): { sql: string; values: string[] } {
+  const groups = words.flatMap(groupsOfThree).join(' ');
+  const others = words.filter((word) => groupsOfThree(word).length === 0).map((word) => `%${word}%`);
+  return groups === ''
+    ? { sql: `SELECT id FROM ${name}_content WHERE ${others.map(() => 'c0 LIKE ?').join(' AND ')}`, values: others }
+    : {
+        sql: `SELECT rowid AS id FROM ${name} WHERE ${[`${name} MATCH ?`, ...others.map(() => 'words LIKE ?')].join(' AND ')}`,
+        values: [groups, ...others],
+      };
+}
+
+/** LIKE takes % and _ for any letters, and a NUL ends whatever SQLite reads. */
+const groupsOfThree = (word: string): string[] =>
+  Array.from(word.matchAll(/(?=([^%_\0]{3}))/gu), ([, letters]) => `"${letters?.replaceAll('"', '""')}"`);
