@@ -61,6 +61,25 @@ test('a vehicle is offered the work that the outlet does on its kind, and all pa
   ]);
 });
 
+test('the part whose whole code was typed comes first, and others follow as far as they are wanted', async () => {
+  for (const [name, sku] of [
+    ['Busi 10', null],
+    ['Busi 100', '7'],
+    ['Lampu', '10'],
+  ] as const)
+    addGoods(store, { name, sku });
+  const offered = async (limit: number) => {
+    const { parts, hasMoreParts } = await store.call.workshop.loadLinePicker({
+      vehicleType: 'MOTOR',
+      search: '10',
+      limit,
+    });
+    return [...parts.map(({ name }) => name), hasMoreParts];
+  };
+  expect(await offered(2)).toEqual(['Lampu', 'Busi 10', true]);
+  expect(await offered(3)).toEqual(['Lampu', 'Busi 10', 'Busi 100', false]);
+});
+
 test('what was picked for another kind of vehicle follows this one', async () => {
   const [forMotorcycles, forCars] = addWork('Servis rem', { Motor: 35_000, 'Mobil kecil': 150_000 });
   const [premium] = addWork('Cuci', { Premium: 50_000, Biasa: 20_000 });

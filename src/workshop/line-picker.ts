@@ -1,4 +1,9 @@
-import { catalogConditions, searchCatalogVariants, selectCatalogRows } from '../catalog/catalog-search.ts';
+import {
+  catalogConditions,
+  findVariantByCode,
+  searchCatalogVariants,
+  selectCatalogRows,
+} from '../catalog/catalog-search.ts';
 import { liveVariant } from '../catalog/product-records.ts';
 import { saveProduct } from '../catalog/product-save.ts';
 import {
@@ -13,6 +18,7 @@ import { AppError, fail, invalidError, notFoundError } from '../core/errors.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { plainName } from '../core/texts.ts';
 import {
   type OfferedService,
   servicesForVehicle,
@@ -37,22 +43,32 @@ interface LinePicker {
   /** Work that has no price for such a vehicle, by its name. */
   withoutPrice: string[];
   parts: CatalogVariantRow[];
+  /** There are others beyond the limit. */
+  hasMoreParts: boolean;
   mayCreatePart: boolean;
+}
+
+interface LinePickerSearch {
+  vehicleType: string;
+  search: string;
+  /** How many parts the screen wants by now. */
+  limit?: number;
 }
 
 /** Everything that can be put on the order of such a vehicle. */
 export function loadLinePicker(
   context: RequestContext,
-  { vehicleType, search }: { vehicleType: string; search: string },
+  { vehicleType, search, limit = 100 }: LinePickerSearch,
 ): LinePicker {
   const { database } = context;
-  const wanted = search.trim().toLowerCase();
-  const isWanted = (name: string) => name.toLowerCase().includes(wanted);
+  const wanted = plainName(search);
+  const isWanted = (name: string) => plainName(name).includes(wanted);
   const services = servicesForVehicle(database, vehicleType).filter(({ itemName }) => isWanted(itemName));
   const partsOf = partsOfPackages(
     database,
     services.map(({ variantId }) => variantId),
   );
+  const parts = partsByCodeAndName(context, search, limit + 1);
   return {
     packages: services.flatMap((service) => {
       const parts = partsOf.get(service.variantId);
@@ -60,9 +76,18 @@ export function loadLinePicker(
     }),
     services: services.filter(({ variantId }) => !partsOf.has(variantId)),
     withoutPrice: [...new Set(servicesWithoutPrice(database, vehicleType).values())].filter(isWanted),
-    parts: searchCatalogVariants(context, { query: search, limit: 100 }),
+    parts: parts.slice(0, limit),
+    hasMoreParts: parts.length > limit,
     mayCreatePart: canCreatePart(context),
   };
+}
+
+/** Whoever types a whole code means its part, however many others contain the same letters. */
+function partsByCodeAndName(context: RequestContext, search: string, limit: number): CatalogVariantRow[] {
+  const meant = findVariantByCode(context, search)?.row;
+  const found = searchCatalogVariants(context, { query: search, limit });
+  if (!meant || meant.itemType === 'SERVICE') return found;
+  return [meant, ...found.filter(({ variantId }) => variantId !== meant.variantId)];
 }
 
 /** The lines of a package. One with a fixed price leaves to the work what its parts don't take. */

@@ -18,6 +18,7 @@ import { RowList, TextAndAmount, withWholeQuantities } from '../../screen_pieces
 import { ListScreen, ListSearch } from '../../screen_pieces/list-screen.tsx';
 import { useScanner } from '../../screen_pieces/scanner-keys.tsx';
 import { useAction } from '../../screen_pieces/use-action.ts';
+import { useLongSearch } from '../../screen_pieces/use-long-search.ts';
 import { useRead } from '../../screen_pieces/use-read.ts';
 import { VehicleTypePicker } from '../../screen_pieces/vehicle-type-picker.tsx';
 import { type PickedLine, pickedFreeLine, pickedPart, pickedService, pickedWithoutPrice } from '../picked-line.ts';
@@ -53,8 +54,9 @@ const title = 'Tambah jasa / part';
 function LinePicker({ vehicleType }: { vehicleType: string }) {
   const close = useClose<PickedLine[]>();
   const { push, showDialog } = useNavigator();
-  const [search, setSearch] = useState('');
-  const picker = useRead(call.workshop.loadLinePicker, { vehicleType, search });
+  const list = useLongSearch({ search: '' }, 100);
+  const { search } = list.wanted;
+  const picker = useRead(call.workshop.loadLinePicker, { vehicleType, ...list.wanted });
 
   const askQuantity = async (row: CatalogVariantRow) => {
     const { unitCode, isFractional } = row;
@@ -96,7 +98,13 @@ function LinePicker({ vehicleType }: { vehicleType: string }) {
         </IconButton>
       }
     >
-      <ListSearch id="add-search" hint="Cari jasa atau part" value={search} onChange={setSearch} leavesCodes />
+      <ListSearch
+        id="add-search"
+        hint="Cari jasa atau part"
+        value={search}
+        onChange={(text) => list.change({ search: text })}
+        leavesCodes
+      />
       {picker && (
         <>
           <Choices title="Paket servis">
@@ -146,6 +154,13 @@ function LinePicker({ vehicleType }: { vehicleType: string }) {
             ))}
           </Choices>
           <RowList>
+            {picker.hasMoreParts && (
+              <ChoiceRow
+                id="add-more-parts"
+                title="Tampilkan part lain"
+                onClick={() => list.readMore(picker.parts.length)}
+              />
+            )}
             <ChoiceRow
               id="add-free"
               title="Tulis sendiri (tanpa katalog)"
