@@ -6,6 +6,7 @@ import { stableTextId, uuidV7 } from '../core/ids.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { withSingleBlanks } from '../core/texts.ts';
 import { sayCost } from '../inventory/forgotten-cost.ts';
 import { recordStockMovement, refreshParentCosts } from '../inventory/ledger.ts';
 import { takenGoods, takenMilli } from '../inventory/shelf-stock.ts';
@@ -48,7 +49,9 @@ function requireWholeQuantity(unit: Row<'units'> | null, qtyMilli: number, what:
 
 export function saveItem(save: ProductSave, stored: Row<'items'> | null, product: ProductInput): string {
   const { database, session, now } = save;
-  const columns = itemColumns(product);
+  // What is stored with more blanks may have a twin without them: it keeps its name until somebody gives it another.
+  const name = product.name === stored?.name ? stored.name : withSingleBlanks(product.name);
+  const columns = { ...itemColumns(product), name };
   const id = stored?.id ?? product.newId ?? uuidV7();
   if (stored) updateWhere(database, 'items', columns, 'id = ?', [id]);
   else insertRow(database, 'items', { id, ...columns, created_at: now, updated_at: now });
@@ -67,7 +70,6 @@ export function saveItem(save: ProductSave, stored: Row<'items'> | null, product
 }
 
 const itemColumns = (product: ProductInput) => ({
-  name: product.name,
   item_type: product.itemType,
   category_id: product.categoryId,
   unit_id: product.unitId,

@@ -1,9 +1,9 @@
 import { parseYmd, ymdText } from '../core/dates.ts';
 import { invalidError, validationError } from '../core/errors.ts';
-import { isEmailAddress, trimOrNull } from '../core/texts.ts';
+import { isEmailAddress, trimOrNull, withSingleBlanks } from '../core/texts.ts';
 
 export function checkCustomerName(text: string): string {
-  const name = text.trim();
+  const name = withSingleBlanks(text.trim());
   if (name === '') throw validationError('Nama pelanggan wajib diisi', 'name');
   if (name.length > 120) throw validationError('Nama pelanggan maksimal 120 karakter', 'name');
   return name;

@@ -50,6 +50,12 @@ test.each([
   expect(await found('8')).toEqual(['Ani 2', 'Budi']);
 });
 
+test('a name is found as screens show it, however many blanks it was saved with', async () => {
+  await store.call.customers.quickCreateCustomer({ name: 'Toko  Motor', phone: null });
+  addCustomer(store, 'Toko   Motor  Jaya');
+  expect(await found('toko  motor')).toEqual(['Toko   Motor  Jaya', 'Toko Motor']);
+});
+
 test('the end of a number is found where it might as well begin with the code of the country', async () => {
   addCustomer(store, 'Ani', { phone: '(021) 628-1234' });
   expect(await found('6281234')).toEqual(['Ani']);

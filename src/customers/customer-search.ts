@@ -3,7 +3,8 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { rowsWithText } from '../core/database/text-index.ts';
 import { isPhoneInPiecesSql, searchedPhoneSql, searchPhoneDigits } from '../core/phone.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { customerTexts } from './customer-indexes.ts';
+import { withSingleBlanks } from '../core/texts.ts';
+import { customerTexts, isNameInPiecesSql } from './customer-indexes.ts';
 import { type CustomerView, getCustomer } from './customer-view.ts';
 
 /** Cash advances to staff are kept as customers, but nobody sells to them. One damaged record must not stop a search. */
@@ -17,7 +18,7 @@ const listedSql = `deleted_at IS NULL AND merged_into IS NULL AND id <> ?1 AND $
  * newest ones.
  */
 export function searchCustomers(context: RequestContext, text: string, limit: number): CustomerView[] {
-  const typed = text.trim();
+  const typed = withSingleBlanks(text.trim());
   const found =
     typed === '' ? newestCustomers(context.database, limit) : matchingCustomers(context.database, typed, limit);
   return found.map(({ id }) => getCustomer(context, id));
@@ -29,21 +30,28 @@ const newestCustomers = (database: AppDatabase, limit: number): { id: string }[]
     [walkInCustomer.id, limit],
   );
 
+/** Rows that the text index can't lead to. */
+const inPieces = (conditionSql: string): string =>
+  `SELECT rowid FROM customers WHERE deleted_at IS NULL AND merged_into IS NULL AND ${conditionSql}`;
+
 function matchingCustomers(database: AppDatabase, typed: string, limit: number): { id: string }[] {
   const numbers = searchPhoneDigits(typed);
   const [dialled = null, ending = null] = numbers.map((digits) => `%${digits}%`);
   // The index holds numbers as they were typed: with a 0 in front, with the code of the country or with neither.
   const texts = [typed, ...numbers.slice(0, 1)].map((text) => text.replace(/^0/, ''));
   const rows = rowsWithText(database, customerTexts, texts);
-  const inPieces = `SELECT rowid FROM customers
-    WHERE ?4 IS NOT NULL AND deleted_at IS NULL AND merged_into IS NULL AND ${isPhoneInPiecesSql}`;
   const byName = 'ORDER BY name COLLATE NOCASE, id LIMIT ?2';
   return database.selectAll(
     `SELECT id FROM customers WHERE rowid IN (
        SELECT * FROM (
          SELECT rowid FROM customers
-         WHERE ${listedSql} AND ${rows === null ? '?6 IS NULL' : `rowid IN (SELECT value FROM json_each(?6) UNION ALL ${inPieces})`}
-           AND (name LIKE ?3 OR phone LIKE ?3 OR code LIKE ?3
+         WHERE ${listedSql} AND ${
+           rows === null
+             ? '?6 IS NULL'
+             : `rowid IN (SELECT value FROM json_each(?6)
+               UNION ALL ${inPieces(isNameInPiecesSql)} UNION ALL ${inPieces(isPhoneInPiecesSql)} AND ?4 IS NOT NULL)`
+         }
+           AND (name LIKE ?3 OR ${isNameInPiecesSql} AND replace(replace(name, '  ', ' '), '  ', ' ') LIKE ?3 OR phone LIKE ?3 OR code LIKE ?3
              OR ?4 IS NOT NULL AND (${searchedPhoneSql} LIKE ?4 OR ${searchedPhoneSql} LIKE ?7)) ${byName})
        UNION ALL
        SELECT rowid FROM customers

@@ -4,7 +4,7 @@ import { runInTransaction } from '../core/database/transaction.ts';
 import { uuidV7 } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
-import { trimOrNull } from '../core/texts.ts';
+import { trimOrNull, withSingleBlanks } from '../core/texts.ts';
 import { nowIso } from '../core/time.ts';
 import { fieldError, requireWithin } from './field-error.ts';
 import { ensureSupplierCodeFree, nextSupplierCode, requireSupplier, supplierIsUsed } from './supplier-records.ts';
@@ -62,7 +62,7 @@ export function saveSupplier(context: RequestContext, input: SupplierInput, supp
 const emailPattern = /^(?!\.)(?!.*\.\.)([A-Za-z0-9_'+\-.]*)[A-Za-z0-9_+-]@([A-Za-z0-9][A-Za-z0-9-]*\.)+[A-Za-z]{2,}$/;
 
 function checkedInput(input: SupplierInput) {
-  const name = input.name.trim();
+  const name = withSingleBlanks(input.name.trim());
   if (name === '') throw fieldError('name', 'Nama supplier wajib diisi');
   const email = trimOrNull(input.email);
   if (email !== null && !emailPattern.test(email)) throw fieldError('email', 'Email tidak valid');
