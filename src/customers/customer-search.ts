@@ -60,3 +60,21 @@ function matchingCustomers(database: AppDatabase, typed: string, limit: number):
     [walkInCustomer.id, limit, `%${typed}%`, dialled, typed, rows, ending],
   );
 }
+
+/**
+ * The ids of customers with such a number, as a JSON list, for who searches what is theirs. Empty where the text is no number,
+ * and as long as thousands have it.
+ */
+export function customersWithPhone(database: AppDatabase, typed: string): string {
+  const numbers = searchPhoneDigits(typed);
+  const [dialled] = numbers;
+  const rows = dialled === undefined ? null : rowsWithText(database, customerTexts, [dialled.replace(/^0/, '')]);
+  if (rows === null) return '[]';
+  const { ids } = database.selectOne(
+    `SELECT json_group_array(id) AS ids FROM customers
+     WHERE rowid IN (SELECT value FROM json_each(?) UNION ALL ${inPieces(isPhoneInPiecesSql)})
+       AND (${numbers.map(() => `${searchedPhoneSql} LIKE ?`).join(' OR ')})`,
+    [rows, ...numbers.map((digits) => `%${digits}%`)],
+  ) as { ids: string };
+  return ids;
+}

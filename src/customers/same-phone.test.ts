@@ -44,6 +44,7 @@ test('the list tells who shares a number with whom, also to those who see it mas
 
 test.each([
   [' +62 812-345 ', { name: '', phone: '+62 812-345' }],
+  ['\u202a+62 812\u2011345\u202c', { name: '', phone: '+62 812-345' }],
   ['Budi 2', { name: 'Budi 2', phone: '' }],
   ['', { name: '', phone: '' }],
 ])('searching "%s" in vain starts the new customer as %j', (text, customer) => {

@@ -1,5 +1,7 @@
 import { allOf } from '../core/database/sql-part.ts';
+import { searchedPhoneSql, searchPhoneDigits } from '../core/phone.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { withSingleBlanks } from '../core/texts.ts';
 import type { FormSupplier } from './goods-receipt-form.ts';
 import { canManagePurchasing } from './purchasing-access.ts';
 import { openPayablesSql } from './supplier-records.ts';
@@ -24,11 +26,13 @@ export function searchSuppliers(
   { database }: RequestContext,
   { query = '', includeInactive = true }: SupplierSearch = {},
 ): SupplierEntry[] {
-  const text = query.trim();
-  const isFound = '(s.name LIKE ?1 OR s.code LIKE ?1 OR s.phone LIKE ?1 OR s.contact_name LIKE ?1)';
+  const text = withSingleBlanks(query.trim());
+  const numbers = searchPhoneDigits(text).map((digits) => `%${digits}%`);
+  const byNumber = numbers.map(() => `OR ${searchedPhoneSql} LIKE ?`).join(' ');
+  const isFound = `(s.name LIKE ?1 OR s.code LIKE ?1 OR s.phone LIKE ?1 OR s.contact_name LIKE ?1 ${byNumber})`;
   const { sql, params } = allOf(
     { sql: 's.deleted_at IS NULL', params: [] },
-    text === '' ? null : { sql: isFound, params: [`%${text}%`] },
+    text === '' ? null : { sql: isFound, params: [`%${text}%`, ...numbers] },
     includeInactive ? null : { sql: 's.active = 1', params: [] },
   );
   return database.selectAll(

@@ -54,6 +54,12 @@ test.each([
   await expect(saving).rejects.toMatchObject({ code: 'VALIDATION', message });
 });
 
+test.each(['+62 812-3456', '08123456', 'pt maju'])('"%s" finds the supplier, however that was typed', async (query) => {
+  addSupplier(store, { name: 'PT  Maju', phone: '0812 3456' });
+  addSupplier(store, { name: 'Jaya', phone: '021 555' });
+  expect(await store.call.purchasing.searchSuppliers({ query })).toMatchObject([{ name: 'PT Maju' }]);
+});
+
 test('a supplier with a past is switched off, another is deleted', async () => {
   const { call, database } = store;
   const [used, unused] = [addSupplier(store, { name: 'Maju' }), addSupplier(store, { name: 'Jaya' })];

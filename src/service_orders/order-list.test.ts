@@ -47,7 +47,7 @@ test('each tab lists its orders, what is promised first before what is promised 
 });
 
 test('an order is found by its number, its vehicle and its customer, also at the other outlets of who searches', async () => {
-  const phone = '0812 3456';
+  const phone = '+62812 3456';
   const customer = addCustomer(store, 'Siti Aminah', { phone });
   addOrder(store, { number: 'WO-77', customer_id: customer, details: { plate: 'D 5678 ABC', model: 'Beat' } });
   addOrder(store, {
@@ -68,7 +68,9 @@ test('an order is found by its number, its vehicle and its customer, also at the
     'plate without blanks': numbers('all', 'd5678ab'),
     vehicle: numbers('all', ' beat '),
     customer: numbers('all', 'aminah'),
-    phone: numbers('all', '0812 3'),
+    'plate with hyphens': numbers('all', 'D-5678-ABC'),
+    phone: numbers('all', '62812 3'),
+    'phone as it is dialled': numbers('all', '0812-3456'),
     problem: numbers('all', 'rem b'),
     product: numbers('all', 'aki gs'),
     'serial number': numbers('all', 'sn-9'),
@@ -81,7 +83,9 @@ test('an order is found by its number, its vehicle and its customer, also at the
     'plate without blanks': ['WO-77'],
     vehicle: ['WO-77'],
     customer: ['WO-77'],
+    'plate with hyphens': ['WO-77'],
     phone: ['WO-77'],
+    'phone as it is dialled': ['WO-77'],
     problem: ['WRN-1'],
     product: ['WRN-1'],
     'serial number': ['WRN-1'],

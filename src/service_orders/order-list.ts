@@ -15,7 +15,9 @@ import {
 } from '../core/order-statuses.ts';
 import { hasMultipleStores } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { withSingleBlanks } from '../core/texts.ts';
 import { nowIso } from '../core/time.ts';
+import { customersWithPhone } from '../customers/customer-search.ts';
 import { shownPhone } from '../customers/customer-view.ts';
 import { totalsOfOrders } from './bill/estimate-bill.ts';
 import { isPendingTransferSql } from './order-guards.ts';
@@ -23,6 +25,7 @@ import { orderTexts, orderWordsSql } from './order-indexes.ts';
 import { workshopKindsSql } from './order-kinds.ts';
 import type { OrderListFilter } from './order-list-filters.ts';
 import type { ServiceOrder } from './order-records.ts';
+import { plateKey } from './vehicles/plates.ts';
 import { type WorkshopOrderDetails, workshopDetails } from './workshop-details.ts';
 
 export interface OrderSearch {
@@ -165,7 +168,7 @@ function matchingOrders(
   now: string,
 ): SqlPart {
   const { database } = context;
-  const typed = search.trim();
+  const typed = withSingleBlanks(search.trim());
   const outlets = typed === '' ? thisOutlet(database) : outletsOfUser(context);
   return allOf(
     { sql: conditionOf[filter], params: filter === 'overdue' ? [now] : [] },
@@ -176,12 +179,18 @@ function matchingOrders(
 
 function withWords(database: AppDatabase, typed: string): SqlPart {
   const plain = typed.replace(/\s/g, '');
-  const rows = rowsWithText(database, orderTexts, [typed, plain]);
-  return allOf(rows === null ? null : { sql: 'o.rowid IN (SELECT value FROM json_each(?))', params: [rows] }, {
+  const plate = plateKey(typed);
+  // "B-1234-XYZ" is a plate; "1-2" without its hyphen would be part of many a number.
+  const texts = plate.length < plain.length && /[A-Z][0-9]/.test(plate) ? [typed, plain, plate] : [typed, plain];
+  const rows = rowsWithText(database, orderTexts, texts);
+  const customers = customersWithPhone(database, typed);
+  const isTheirs = 'customer_id IN (SELECT value FROM json_each(?))';
+  const among = `o.rowid IN (SELECT value FROM json_each(?) UNION ALL SELECT rowid FROM service_orders WHERE ${isTheirs})`;
+  return allOf(rows === null ? null : { sql: among, params: [rows, customers] }, {
     // With its LIMIT the inner query makes the words of an order once, and not for each comparison.
-    sql: `(SELECT words LIKE ? OR words LIKE ? FROM (
-         SELECT ${orderWordsSql} AS words FROM customers c WHERE c.id = o.customer_id LIMIT 1))`,
-    params: [`%${typed}%`, `%${plain}%`],
+    sql: `(o.${isTheirs} OR (SELECT ${texts.map(() => 'words LIKE ?').join(' OR ')} FROM (
+         SELECT ${orderWordsSql} AS words FROM customers c WHERE c.id = o.customer_id LIMIT 1)))`,
+    params: [customers, ...texts.map((text) => `%${text}%`)],
   });
 }
 
