@@ -60,6 +60,9 @@ test('a motorcycle rolls in, and is known when it comes again', async () => {
   await page.goBack();
 
   await page.getByTestId('home-vehicles').click();
+  await page.getByTestId('vehicles-search').fill('B 99');
+  await page.getByText('Belum ada kendaraan "B 99"').waitFor();
+  await page.getByTestId('vehicles-search').fill('B 12');
   await page.getByTestId('vehicle-B1234XYZ').click();
   await visit('Oli mesin, Las knalpot').waitFor();
   expect(await visit('WO-').count()).toBe(2);

@@ -16,6 +16,12 @@ export const plainName = (name: string): string => withSingleBlanks(name.trim())
 export const namesText = (names: readonly string[]): string =>
   [names.slice(0, -1).join(', '), ...names.slice(-1)].filter(Boolean).join(' dan ');
 
+/** What an empty list says, with what was typed behind it: whoever mistyped it sees why there is nothing. */
+export function withTyped(empty: string, search: string): string {
+  const typed = search.trim();
+  return typed === '' ? empty : empty.replace(/\.?$/, (end) => ` "${typed}"${end}`);
+}
+
 /** Sorts texts by their characters, alike on every device. */
 export const compareText = (a: string, b: string): number => (a < b ? -1 : a > b ? 1 : 0);
 

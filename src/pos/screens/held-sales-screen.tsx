@@ -6,6 +6,7 @@ import { useClose, useNavigator } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { formatDayMonthTime } from '../../core/dates.ts';
 import { formatRupiah } from '../../core/formats.ts';
+import { withTyped } from '../../core/texts.ts';
 import { call } from '../../screen_pieces/call.ts';
 import { ConfirmDialog } from '../../screen_pieces/confirm-dialog.tsx';
 import { ListRow } from '../../screen_pieces/list-row.tsx';
@@ -33,7 +34,7 @@ export function HeldSalesScreen() {
   return (
     <ListScreen title="Transaksi ditahan">
       <ListSearch hint="Cari label / pelanggan" value={search} onChange={setSearch} />
-      <LongList rows={heldSales} idOf={({ id }) => id} empty="Tidak ada transaksi yang ditahan">
+      <LongList rows={heldSales} idOf={({ id }) => id} empty={withTyped('Tidak ada transaksi yang ditahan', search)}>
         {(row) => <HeldSaleRow row={row} onTake={() => close(row.id)} onRemove={() => askToRemove(row.id)} />}
       </LongList>
     </ListScreen>

@@ -1,5 +1,6 @@
 import { AmountRow, CenteredNotice } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
+import { withTyped } from '../../core/texts.ts';
 import { call } from '../../screen_pieces/call.ts';
 import { DebtItem, DebtSummary, DebtTabRow } from '../../screen_pieces/debt-pieces.tsx';
 import { ListHead, ListScreen, ListSearch } from '../../screen_pieces/list-screen.tsx';
@@ -51,7 +52,10 @@ export function PayablesScreen() {
         rows={found?.payables}
         idOf={({ id }) => id}
         search={list}
-        empty={tab === 'OPEN' ? 'Tidak ada utang yang belum lunas.' : 'Tidak ada utang di daftar ini.'}
+        empty={withTyped(
+          tab === 'OPEN' ? 'Tidak ada utang yang belum lunas.' : 'Tidak ada utang di daftar ini.',
+          search,
+        )}
       >
         {(payable) => (
           <DebtItem

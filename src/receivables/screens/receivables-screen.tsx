@@ -1,6 +1,7 @@
 import { CenteredNotice } from 'kovani_mobile_ui';
 import type { DebtTab } from '../../core/debts.ts';
 import { formatRupiah } from '../../core/formats.ts';
+import { withTyped } from '../../core/texts.ts';
 import { call } from '../../screen_pieces/call.ts';
 import { DebtItem, DebtSummary, DebtTabRow } from '../../screen_pieces/debt-pieces.tsx';
 import { ListHead, ListScreen, ListSearch } from '../../screen_pieces/list-screen.tsx';
@@ -63,7 +64,7 @@ export function ReceivablesScreen({ branch: firstBranch, customer }: Receivables
         rows={found?.receivables}
         idOf={({ id }) => id}
         search={list}
-        empty={emptyText(tab, found?.owedElsewhere ?? 0)}
+        empty={withTyped(emptyText(tab, found?.owedElsewhere ?? 0), search)}
       >
         {(receivable) => (
           <DebtItem

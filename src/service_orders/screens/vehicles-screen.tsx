@@ -1,5 +1,6 @@
 import Typography from '@mui/material/Typography';
 import { groupThousands } from '../../core/formats.ts';
+import { withTyped } from '../../core/texts.ts';
 import { call } from '../../screen_pieces/call.ts';
 import { ListHead, ListScreen, ListSearch } from '../../screen_pieces/list-screen.tsx';
 import { LongList } from '../../screen_pieces/long-list.tsx';
@@ -27,7 +28,12 @@ export function VehiclesScreen() {
           <Typography color="textSecondary">{groupThousands(found.count)} kendaraan</Typography>
         </ListHead>
       )}
-      <LongList rows={found?.vehicles} idOf={({ id }) => id} search={list} empty="Belum ada kendaraan">
+      <LongList
+        rows={found?.vehicles}
+        idOf={({ id }) => id}
+        search={list}
+        empty={withTyped('Belum ada kendaraan', list.wanted.search)}
+      >
         {(vehicle) => (
           <VehicleRow
             vehicle={vehicle}
