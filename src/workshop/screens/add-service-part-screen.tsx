@@ -156,6 +156,8 @@ function LinePicker({ vehicleType }: { vehicleType: string }) {
           <RowList>
             {picker.hasMoreParts && (
               <ChoiceRow
+                // More parts take its place: a double tap isn't meant for one of them.
+                key={picker.parts.length}
                 id="add-more-parts"
                 title="Tampilkan part lain"
                 onClick={() => list.readMore(picker.parts.length)}
