@@ -21,6 +21,7 @@ import { receivableSums } from '../receivables/receivable-sums.ts';
 import { saleSums } from '../sales/sale-sums.ts';
 import { settleVoidedSales } from '../sales/settle-voided-sales.ts';
 import { undoSurplusReturns } from '../sales/surplus-returns.ts';
+import { messagesOfOrders } from '../service_orders/messages-of-orders.ts';
 import { keepDepositsWithOrders } from '../service_orders/misplaced-deposits.ts';
 import { orderSums } from '../service_orders/order-sums.ts';
 import { answerForHalves, withdrawOutdatedAnswers } from '../service_orders/outdated-answers.ts';
@@ -29,6 +30,7 @@ import { bringGoodsBack } from '../service_orders/take-goods-along.ts';
 import { keepVehiclesWithOrders } from '../service_orders/vehicles/vehicles-that-stay.ts';
 import { keepAnOwner } from '../staff/keep-an-owner.ts';
 import { renewSession } from '../staff/sign-in.ts';
+import { registerOrderMessages } from '../sync/order-messages.ts';
 import { renewServerToken } from '../sync/server-token.ts';
 import { registerStoredSums, type StoredSum } from '../sync/stored-sums.ts';
 import { registerSyncHooks, type SyncHook } from '../sync/sync-hooks.ts';
@@ -135,5 +137,6 @@ const syncHooks: readonly SyncHook[] = [
 export function startSync({ serverAccess }: AppServices): void {
   registerStoredSums(storedSums);
   registerSyncHooks(syncHooks);
+  registerOrderMessages(messagesOfOrders);
   serverAccess.renewToken = () => renewServerToken(serverAccess);
 }

@@ -14,8 +14,10 @@ import { nowIso } from '../core/time.ts';
 import { requireOutletRow } from '../store/outlet-row.ts';
 import type { ServiceOrderPaymentState } from './bill/payment-state.ts';
 import { serviceOrderPaymentState } from './bill/read-payment-state.ts';
+import { orderCustomer } from './order-customer.ts';
 import { otherBranchNotice, pendingOrderTransfer } from './order-guards.ts';
 import { addServiceOrderEvent, getServiceOrderRow, type ServiceOrder } from './order-records.ts';
+import { markUntold } from './ready-notice.ts';
 import { takeGoodsAlong } from './take-goods-along.ts';
 import { changedDetails } from './workshop-details.ts';
 
@@ -169,6 +171,10 @@ function receiveOrder(context: RequestContext, transfer: Row<'service_order_tran
   const details_json = changedDetails(order, { bay: null });
   const moved = { location_id: target, details_json };
   updateWhere(database, 'service_orders', moved, 'id = ?', [orderId]);
+  // Whoever was told where it stands ready would go there.
+  if (order.status === 'READY' && orderCustomer(database, order).phone !== null) {
+    markUntold(database, { id: orderId, details_json }, true);
+  }
   addServiceOrderEvent(context, orderId, { at: now, note: `Diterima di ${nameOf(database, target)}` });
   writeAuditLog(database, session.userId, 'TRANSFER_RECEIVE', 'service_orders', {
     entityId: orderId,

@@ -2,10 +2,12 @@ import { runInTransaction } from '../core/database/transaction.ts';
 import { invalidError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
+import { dropUnsentMessages, isReadyNoticeUnsent, whatsAppRelayActive } from '../sync/outgoing-messages.ts';
 import { queueReadyNotice, type ReadyNotice } from './change-status.ts';
 import { getVisibleOrder, requireCashierRight } from './order-guards.ts';
-import { addServiceOrderEvent } from './order-records.ts';
+import { addServiceOrderEvent, type ServiceOrder } from './order-records.ts';
 import { markUntold, readyNoticeText } from './ready-notice.ts';
+import { workshopDetails } from './workshop-details.ts';
 
 /** Reminds the customer of an order that stands ready. */
 export function sendPickupNotice(context: RequestContext, orderId: string): ReadyNotice {
@@ -24,8 +26,28 @@ export function sendPickupNotice(context: RequestContext, orderId: string): Read
   });
 }
 
-/** Somebody sends the message that an order has just become ready. */
+/**
+ * When the store's own number told the customer that the order stands ready, from whichever phone; null where somebody else
+ * did so since, or it is still to be done.
+ */
+export function automaticNoticeAt({ database }: RequestContext, order: ServiceOrder): string | null {
+  const { id, status, ready_at } = order;
+  const isTold = status === 'READY' && !workshopDetails(order).untold && !isReadyNoticeUnsent(database, id);
+  if (!isTold || !whatsAppRelayActive(database)) return null;
+  const last = database.selectOne<{ at: string; note: string }>(
+    `SELECT at, note FROM service_order_events WHERE order_id = ? AND at >= ? AND channel IS NOT NULL
+     ORDER BY at DESC, id DESC LIMIT 1`,
+    [id, ready_at],
+  );
+  return last?.note.includes('pengambilan dikirim otomatis') ? last.at : null;
+}
+
+/** Somebody tells the customer without the store's own number. What still waits there isn't needed any more. */
 export function noteCustomerTold(context: RequestContext, orderId: string): void {
   requireCashierRight(context, 'Mengabari pelanggan');
-  markUntold(context.database, getVisibleOrder(context, orderId), false);
+  const { database } = context;
+  runInTransaction(database, () => {
+    markUntold(database, getVisibleOrder(context, orderId), false);
+    dropUnsentMessages(database, orderId);
+  });
 }

@@ -39,17 +39,22 @@ export function readyNoticeText(context: RequestContext, order: ServiceOrder): {
   return { text: lines.filter(Boolean).join('\n'), phone: customer?.phone ?? null };
 }
 
-/** Notes whether somebody still has to tell the customer: that the order stands ready, or of parts that came later. */
+/**
+ * Notes whether somebody still has to tell the customer: that the order stands ready, or of parts that came later. What a
+ * phone finds out by itself is given the order's time: it must not undo that somebody has told them meanwhile.
+ */
 export function markUntold(
   database: AppDatabase,
   order: Pick<ServiceOrder, 'id' | 'details_json'>,
   untold: boolean,
+  updated_at?: string,
 ): void {
   // Each part says so for itself: another may just have come on another phone.
   const isUntold = 'order_id = ? AND part_untold = 1';
   if (!untold) updateWhere(database, 'service_order_lines', { part_untold: false }, isUntold, [order.id]);
   if (workshopDetails(order).untold === untold) return;
-  updateWhere(database, 'service_orders', { details_json: changedDetails(order, { untold }) }, 'id = ?', [order.id]);
+  const details_json = changedDetails(order, { untold });
+  updateWhere(database, 'service_orders', { details_json, updated_at }, 'id = ?', [order.id]);
 }
 
 function whatIsFetched(order: ServiceOrder): string {

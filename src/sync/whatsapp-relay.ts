@@ -1,32 +1,35 @@
 import * as v from 'valibot';
 import { askServer } from '../core/api-client.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { findRow, hasTable, updateWhere } from '../core/database/rows.ts';
+import { findRow, hasRow, hasTable, updateKeepingTime, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError, hasCode } from '../core/errors.ts';
 import { filledText, listOf, orNull } from '../core/json.ts';
 import { isQuietTime } from '../core/quiet-hours.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import type { Row } from '../core/schema/contract.ts';
 import type { AppServices } from '../core/services.ts';
+import { loadSyncSettings, syncEnabled } from '../core/sync-settings.ts';
 import { firstLetters } from '../core/texts.ts';
-import { nowIso } from '../core/time.ts';
-import { hearOthers } from './catch-up.ts';
+import { millisecondsAfter, nowIso } from '../core/time.ts';
+import { catchUpWithOthers } from './catch-up.ts';
+import { type OutgoingMessage, orderMessagesFor, unsentEntryId } from './order-messages.ts';
 import {
+  dropUnsentLike,
   enqueueOutgoingMessages,
+  isRefused,
   type NewMessage,
   saveWhatsAppRelayStatus,
+  untried,
   whatsAppRelayActive,
   whatsAppRelayEnabled,
 } from './outgoing-messages.ts';
 import { keepWhatsAppStatus } from './whatsapp-settings.ts';
 
-type OutgoingMessage = Row<'outgoing_messages'>;
-
 const mostAtOnce = 20;
 const mostAttempts = 5;
 /** How long a message rests after its first failed attempt, its second, and so on. */
 const pausesInSeconds = [30, 120, 600, 1800];
+const hour = 3_600_000;
 
 /**
  * Lets the store's own number write to a customer; false where somebody has to. The message leaves as soon as the
@@ -34,36 +37,41 @@ const pausesInSeconds = [30, 120, 600, 1800];
  */
 export function sendByRelay({ database, services }: RequestContext, message: NewMessage): boolean {
   const isQueued = whatsAppRelayActive(database) && enqueueOutgoingMessages(database, [message]) > 0;
-  // What fails now is tried again with the next run.
-  if (isQueued) setTimeout(() => runWhatsAppRelay(services).catch(() => undefined));
+  // What fails now is tried again with the next run. That also notes it: screens hear of what a job has changed.
+  if (isQueued) setTimeout(() => sendDueMessages(services, isNew).catch(() => undefined));
+  else dropUnsentLike(database, message);
   return isQueued;
 }
 
-const running = new WeakSet<AppServices>();
-
-/** Hands the messages that are due to the server, which sends them from the store's own number. One run at a time. */
+/** Hands the messages that are due to the server, which sends them from the store's own number. */
 export async function runWhatsAppRelay(services: AppServices): Promise<void> {
   const { database } = services;
-  if (running.has(services)) return;
-  running.add(services);
-  try {
-    await keepWhatsAppStatus(services);
-    if (dueMessages(database).some(hasWaited)) await hearOthers(services);
-    dropOutdatedMessages(database);
-    const batch = dueMessages(database);
-    if (batch.length > 0) await sendRelayBatch(services, batch);
-  } finally {
-    running.delete(services);
-  }
+  await keepWhatsAppStatus(services);
+  beginAnew(database);
+  const hasToHear = dueMessages(database).some(hasWaited) || stuckMessages(database).length > 0;
+  // Hearing the others may take minutes on a weak line. What has only just been written doesn't wait for that.
+  if (hasToHear && syncEnabled(loadSyncSettings(database))) await sendDueMessages(services, isNew);
+  const knowsOthers = !hasToHear || (await catchUpWithOthers(services));
+  await sendDueMessages(services, knowsOthers ? () => true : isNew);
+  noteStuckMessages(services);
+}
+
+/** What failed only because nobody could be reached gets new attempts after an hour. */
+function beginAnew(database: AppDatabase): void {
+  const now = nowIso();
+  // A time further away was noted while the clock was wrong.
+  const isDue = "status = 'FAILED' AND (next_attempt_at <= ? OR next_attempt_at > ?)";
+  updateWhere(database, 'outgoing_messages', untried, isDue, [now, millisecondsAfter(now, hour)]);
 }
 
 /** Meanwhile somebody on another phone may have done what makes the message wrong. */
 const hasWaited = ({ created_at }: OutgoingMessage): boolean => Date.now() - Date.parse(created_at) > 60_000;
+const isNew = (message: OutgoingMessage): boolean => !hasWaited(message);
 
 /**
  * A message may wait for days until there is a connection, or somebody sends it again. By then the vehicle that is ready may
  * be fetched and paid, or be worked on again, and the one that is due for service may have been here. The plus keeps SQLite on
- * the index of vehicles.
+ * the index of vehicles. Earlier versions wrote that an order stands ready once more with each tap: the last one counts.
  */
 function dropOutdatedMessages(database: AppDatabase): void {
   if (!hasTable(database, 'service_orders')) return;
@@ -72,7 +80,10 @@ function dropOutdatedMessages(database: AppDatabase): void {
        EXISTS (SELECT 1 FROM service_orders WHERE id = ref_id AND (status = 'CANCELLED' OR picked_up_at > message.created_at
          OR ref_type = 'ready_order' AND (status <> 'READY' OR ready_at > message.created_at)))
        OR EXISTS (SELECT 1 FROM service_orders
-         WHERE json_extract(details_json, '$.vehicleId') = +ref_id AND +received_at > message.created_at))`,
+         WHERE json_extract(details_json, '$.vehicleId') = +ref_id AND +received_at > message.created_at)
+       OR ref_type = 'ready_order' AND EXISTS (SELECT 1 FROM outgoing_messages AS later
+         WHERE later.ref_type = 'ready_order' AND later.ref_id = message.ref_id
+           AND (later.created_at, later.id) > (message.created_at, message.id)))`,
   );
 }
 
@@ -92,8 +103,43 @@ function dueMessages(database: AppDatabase): OutgoingMessage[] {
       const restedFor = now - Date.parse(updated_at);
       // One that was tried in the future was tried while the clock was wrong.
       return !(restedFor >= 0 && restedFor < pause);
-    })
-    .slice(0, mostAtOnce);
+    });
+}
+
+/** Messages of which an order's history doesn't say yet that somebody else has to tell the customer. */
+function stuckMessages(database: AppDatabase): OutgoingMessage[] {
+  if (!hasTable(database, 'service_orders')) return [];
+  const isOff = !whatsAppRelayEnabled(database);
+  return database
+    .selectAll<OutgoingMessage>(
+      `SELECT m.* FROM outgoing_messages m JOIN service_orders o ON o.id = m.ref_id WHERE m.status IN ('PENDING', 'FAILED')`,
+    )
+    .filter((message) => isOff || isRefused(message) || Date.now() - Date.parse(message.created_at) >= hour)
+    .filter((message) => !hasRow(database, 'service_order_events', unsentEntryId(message)));
+}
+
+function noteStuckMessages(services: AppServices): void {
+  const { database } = services;
+  const stuck = stuckMessages(database);
+  if (stuck.length === 0) return;
+  runInTransaction(database, () => {
+    for (const message of stuck) {
+      if (renewMessage(services, message)) orderMessagesFor(message)?.noteUnsent(services, message);
+    }
+  });
+}
+
+/** Lets a message say what is true by now. Null, and gone, is one that nobody needs any more. */
+function renewMessage(services: AppServices, message: OutgoingMessage): OutgoingMessage | null {
+  const { database } = services;
+  const orders = orderMessagesFor(message);
+  if (!orders) return message;
+  const renewed = orders.renew(services, message);
+  if (!renewed) database.execute('DELETE FROM outgoing_messages WHERE id = ?', [message.id]);
+  else if (renewed.to !== message.to || renewed.body !== message.body) {
+    updateKeepingTime(database, 'outgoing_messages', renewed, 'id = ?', [message.id]);
+  }
+  return renewed && { ...message, ...renewed };
 }
 
 /** How often a message was tried stands before its last error: "#2 Nomor tidak terdaftar". */
@@ -108,7 +154,25 @@ const answerShape = v.object({
 
 type RelayResult = v.InferOutput<typeof answerShape>['results'][number];
 
-async function sendRelayBatch({ database, serverAccess }: AppServices, batch: readonly OutgoingMessage[]) {
+const sending = new WeakMap<AppServices, Promise<void>>();
+
+/** One batch at a time: whoever comes meanwhile waits for it, and leaves the rest to the next run. */
+async function sendDueMessages(services: AppServices, mayGo: (message: OutgoingMessage) => boolean): Promise<void> {
+  const current = sending.get(services);
+  if (current) return current;
+  const batch = runInTransaction(services.database, () => {
+    dropOutdatedMessages(services.database);
+    const due = dueMessages(services.database).filter(mayGo).slice(0, mostAtOnce);
+    return due.flatMap((message) => renewMessage(services, message) ?? []);
+  });
+  if (batch.length === 0) return;
+  const end = sendRelayBatch(services, batch).finally(() => sending.delete(services));
+  sending.set(services, end);
+  await end;
+}
+
+async function sendRelayBatch(services: AppServices, batch: readonly OutgoingMessage[]): Promise<void> {
+  const { database, serverAccess } = services;
   const startedAt = nowIso();
   const messages = batch.map(({ id, to, body }) => ({ id, to, body }));
   let results: RelayResult[] = [];
@@ -132,18 +196,19 @@ async function sendRelayBatch({ database, serverAccess }: AppServices, batch: re
   runInTransaction(database, () => {
     for (const { id } of batch) {
       const result = results.find((given) => given.id === id);
-      applyRelayResult(database, id, { status: 'RETRY', ...result, error: result?.error ?? failure }, startedAt);
+      applyRelayResult(services, id, { status: 'RETRY', ...result, error: result?.error ?? failure }, startedAt);
     }
   });
 }
 
 /** A message may have been changed while it was on its way, so it is read again. */
 function applyRelayResult(
-  database: AppDatabase,
+  services: AppServices,
   id: string,
   { status, error }: Omit<RelayResult, 'id'>,
   at: string,
 ): void {
+  const { database } = services;
   const message = findRow(database, 'outgoing_messages', id);
   if (message?.status !== 'PENDING') return;
   const attempts = failedAttempts(message.error) + 1;
@@ -151,8 +216,13 @@ function applyRelayResult(
   const change =
     status === 'SENT'
       ? { status: 'SENT', sent_at: at, error: null }
-      : { status: mayRetry ? 'PENDING' : 'FAILED', error: firstLetters(`#${attempts} ${error}`, 500) };
+      : {
+          status: mayRetry ? 'PENDING' : 'FAILED',
+          error: firstLetters(`#${attempts} ${error}`, 500),
+          next_attempt_at: status === 'RETRY' && !mayRetry ? millisecondsAfter(at, hour) : null,
+        };
   updateWhere(database, 'outgoing_messages', { ...change, updated_at: at }, 'id = ?', [id]);
+  if (status === 'SENT') orderMessagesFor(message)?.noteSent(services, message);
 }
 
 /** How many messages wait on this device, were sent, and have failed for good. */
@@ -170,7 +240,6 @@ export const loadMessageCounts = ({ database }: RequestContext): MessageCounts =
 
 /** Gives the failed messages new attempts, the first of them now. */
 export async function resendFailedMessages({ database, services }: RequestContext): Promise<void> {
-  const anew = { status: 'PENDING', error: null };
-  updateWhere(database, 'outgoing_messages', anew, "status = 'FAILED'", []);
+  updateWhere(database, 'outgoing_messages', untried, "status = 'FAILED'", []);
   await runWhatsAppRelay(services);
 }

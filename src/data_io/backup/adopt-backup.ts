@@ -91,7 +91,7 @@ function takeIdentity(copy: AppDatabase, replaced: ReplacedStore, isFromElsewher
     raiseCounter(copy, key, value);
   }
   // They have gone out since then; no customer shall get them twice.
-  copy.execute("DELETE FROM outgoing_messages WHERE status = 'PENDING'");
+  copy.execute("DELETE FROM outgoing_messages WHERE status = 'PENDING' OR next_attempt_at IS NOT NULL");
   // What the public map was told last: an outlet that the backup doesn't know as listed is taken off it.
   takeMeta(copy, 'public_profile_push', own);
   // The server may know none of these contacts, or later ones.
