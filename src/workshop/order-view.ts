@@ -16,6 +16,7 @@ import type { ServiceOrderListItem } from '../service_orders/order-list.ts';
 import { type OutletChoice, transferTargets } from '../service_orders/order-transfers.ts';
 import type { OrderPhoto } from '../service_orders/photos/order-photo.ts';
 import { listOrderPhotos } from '../service_orders/photos/order-photos.ts';
+import { automaticNoticeAt } from '../service_orders/pickup-notice.ts';
 import { type WorkshopOrderDetails, workshopDetails } from '../service_orders/workshop-details.ts';
 import { type OrderEstimate, orderEstimate } from './order-estimate.ts';
 import { type VehicleFact, vehicleFacts } from './order-papers.ts';
@@ -43,6 +44,8 @@ export interface ServiceOrderView extends ServiceOrderListItem {
   estimate: OrderEstimate;
   /** Null for those who speak with no customer. */
   untoldArrival: UntoldArrival | null;
+  /** When the store's own number told the customer that it can be fetched; to do so again costs money. */
+  automaticNoticeAt: string | null;
   road: OrderRoad;
   photos: OrderPhoto[];
   /** Null for those who take no money. */
@@ -88,6 +91,7 @@ export function loadServiceOrder(context: RequestContext, orderId: string): Serv
     stampCard: order.kind === 'WORKSHOP' ? stampCardOf(database, details) : null,
     estimate,
     untoldArrival: untoldArrival(context, orderId),
+    automaticNoticeAt: automaticNoticeAt(context, order),
     road: orderRoad(context, order, estimate, canChange),
     photos: listOrderPhotos(database, orderId),
     money: hasPermission(context, 'sales.checkout')

@@ -10,7 +10,10 @@ import Button from '@mui/material/Button';
 import Typography from '@mui/material/Typography';
 import { useNavigator } from 'kovani_mobile_ui';
 import type { ComponentType } from 'react';
+import { formatDayMonthTime, localDateOf, timeText } from '../../core/dates.ts';
+import { nowIso } from '../../core/time.ts';
 import { call } from '../../screen_pieces/call.ts';
+import { ConfirmDialog } from '../../screen_pieces/confirm-dialog.tsx';
 import { useAction } from '../../screen_pieces/use-action.ts';
 import { useNewWorkCheck } from '../../service_orders/screens/use-new-work.tsx';
 import { useOrderNotices } from '../../service_orders/screens/use-order-notices.tsx';
@@ -58,6 +61,20 @@ export function OrderSteps({ order }: { order: ServiceOrderView }) {
     if (!(await askNextService(order))) return;
     await changeStatusAndNotify(id, 'READY');
   };
+  const mayRemind = async () => {
+    // It may have left a moment ago.
+    const { automaticNoticeAt } = await call.workshop.loadServiceOrder(id);
+    if (automaticNoticeAt === null) return true;
+    const isToday = localDateOf(automaticNoticeAt) === localDateOf(nowIso());
+    const when = isToday ? timeText(new Date(automaticNoticeAt)) : formatDayMonthTime(automaticNoticeAt);
+    return showDialog<boolean>(
+      <ConfirmDialog
+        title={`Sudah dikirim ${when}. Kirim lagi?`}
+        confirmLabel="Kirim lagi"
+        ids={{ confirm: 'order-wa-again' }}
+      />,
+    );
+  };
   const steps: Record<OrderStep, () => Promise<unknown>> = {
     start: () => changeStatusAndNotify(id, 'IN_PROGRESS'),
     ready: finish,
@@ -65,11 +82,13 @@ export function OrderSteps({ order }: { order: ServiceOrderView }) {
     resume: () => changeStatusAndNotify(id, 'IN_PROGRESS'),
     pickup: () => pickUp(id),
     remind: async () => {
-      if (await isAllDone(id)) await sendOrderNotice(await call.serviceOrders.sendPickupNotice(id));
+      if (!(await isAllDone(id)) || !(await mayRemind())) return;
+      await sendOrderNotice(await call.serviceOrders.sendPickupNotice(id));
     },
     rework: () => changeStatusAndNotify(id, 'IN_PROGRESS'),
   };
   const take = useAction((step: OrderStep) => steps[step]());
+  const told = useAction(() => call.serviceOrders.noteCustomerTold(id));
   return (
     <Box sx={{ display: 'flex', flexWrap: 'wrap', gap: 1, maxWidth: 840, mx: 'auto', p: 1.5 }}>
       {status === 'READY' && money && estimate.blocker && (
@@ -78,7 +97,18 @@ export function OrderSteps({ order }: { order: ServiceOrderView }) {
         </Typography>
       )}
       {status === 'READY' && money && details.untold && (
-        <Typography sx={{ width: '100%', color: 'warning.main', fontWeight: 600 }}>Pelanggan belum dikabari</Typography>
+        <Box sx={{ display: 'flex', alignItems: 'center', justifyContent: 'space-between', width: '100%' }}>
+          <Typography sx={{ color: 'warning.main', fontWeight: 600 }}>Pelanggan belum dikabari</Typography>
+          <Button
+            size="small"
+            disabled={told.busy}
+            data-testid="order-told"
+            onClick={() => told.run()}
+            sx={{ flexShrink: 0 }}
+          >
+            Sudah dikabari
+          </Button>
+        </Box>
       )}
       {road.steps.map((step, index) => {
         const { id: key, label, icon: Icon } = buttons[step];
