@@ -3,8 +3,10 @@ import * as v from 'valibot';
 import { beforeEach, expect, test } from 'vitest';
 import { backUpStore, loseStore } from '../../server/testing/lost-store.ts';
 import { database } from '../../server/testing/test-database.ts';
+import { updateWhere } from '../core/database/rows.ts';
 import { uuidV7 } from '../core/ids.ts';
 import { sendNewPhotos } from '../core/photos/photo-housekeeping.ts';
+import type { Row } from '../core/schema/contract.ts';
 import { readSetting, writeMeta, writeSetting } from '../core/settings.ts';
 import { loadSyncSettings } from '../core/sync-settings.ts';
 import { orderPhotoKind } from '../service_orders/photos/order-photo-kind.ts';
@@ -17,6 +19,7 @@ import { addGoods, addService } from '../testing/test-products.ts';
 import { sell } from '../testing/test-sales.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openFreshDevice, startRestored } from '../testing/test-store.ts';
+import { forgetOldPartChanges } from './part-changes.ts';
 
 let devices: SyncedDevices;
 let ani: Device;
@@ -273,14 +276,20 @@ test('a lost phone hears nothing more of the store, and comes back as another de
   await expect(sync.removeStoreDevice('H3')).rejects.toMatchObject({ code: 'FORBIDDEN' });
 });
 
-test('a phone that was silent for months comes back with a code, and loses nothing', async () => {
+test('a phone that was silent for months comes back with a code, loses nothing, and takes nothing back', async () => {
+  const siti = addCustomer(ani.store, 'Siti', { phone: '0811' });
+  const changeSiti = (device: Device, change: Partial<Row<'customers'>>) =>
+    devices.on(device, ({ database }) => updateWhere(database, 'customers', change, 'id = ?', [siti]));
   budi = await devices.join();
   await devices.meet();
+  await changeSiti(ani, { phone: '0822' });
+  await changeSiti(budi, { address: 'Jl. Mawar 1' });
   await devices.on(budi, (store) => sell(store, [[oil, 1000]]));
   for (let month = 0; month < 5; month++) {
     devices.time += 31 * 86_400_000;
     await devices.sync(ani);
   }
+  await devices.on(budi, ({ database }) => forgetOldPartChanges(database));
   expect(await devices.sync(budi)).toMatchObject({
     lastError: { code: 'UNAUTHENTICATED' },
     pendingCount: expect.any(Number),
@@ -289,6 +298,8 @@ test('a phone that was silent for months comes back with a code, and loses nothi
   await comeBack(budi, 'H2');
   expect(loadSyncSettings(budi.store.database).deviceId).toBe(deviceId);
   await expectOneShop(3);
+  const known = ani.store.database.selectOne('SELECT phone, address FROM customers WHERE id = ?', [siti]);
+  expect(known).toEqual({ phone: '0822', address: 'Jl. Mawar 1' });
 });
 
 test('a phone that was never away stays who it is, whichever code it enters', async () => {

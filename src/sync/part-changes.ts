@@ -3,6 +3,7 @@ import { keptDays } from '../core/kept-days.ts';
 import { changeTimesSql, rowIdSql, toldColumnsSql } from '../core/schema/change-triggers.ts';
 import type { ContractTable, SchemaContract } from '../core/schema/contract.ts';
 import { changedPartsSql } from '../core/schema/row-parts.ts';
+import { loadSyncSettings } from '../core/sync-settings.ts';
 import { daysAgo } from '../core/time.ts';
 import { type PartTimes, wholeRow } from './merge-rows.ts';
 
@@ -51,10 +52,16 @@ export function notePartChanges(database: AppDatabase, table: string, rowId: str
   }
 }
 
-/** By then every device has heard of them, and the row counts as changed when it says. */
-export const forgetOldPartChanges = (database: AppDatabase): void =>
+/**
+ * By then every device has heard of them, and the row counts as changed when it says. Only one that was away since may still
+ * have something to tell: as whole rows, that would take back what others have changed before.
+ */
+export function forgetOldPartChanges(database: AppDatabase): void {
+  const limit = daysAgo(keptDays.partChange);
+  const { lastPullAt } = loadSyncSettings(database);
   database.executeQuietly(
     `DELETE FROM part_changes WHERE (table_name, row_id) IN (
        SELECT table_name, row_id FROM part_changes GROUP BY table_name, row_id HAVING max(at) < ?)`,
-    [daysAgo(keptDays.partChange)],
+    [lastPullAt !== null && lastPullAt < limit ? lastPullAt : limit],
   );
+}
