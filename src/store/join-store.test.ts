@@ -97,6 +97,16 @@ function waitFast(): void {
   vi.stubGlobal('setTimeout', (run: () => void, ms = 0) => setTimeout(run, ms / 1000));
 }
 
+/** The server can be reached again. Gives what it is asked. */
+function hearQuestions({ server }: TestStore, answer: TestStore['server']['answer']): string[] {
+  const asked: string[] = [];
+  server.answer = (address, request) => {
+    asked.push(address);
+    return answer(address, request);
+  };
+  return asked;
+}
+
 const outOfReach = () => {
   throw new Error('out of reach');
 };
@@ -114,16 +124,21 @@ test.each([
   expect(sharedRows(phone.database).size).toBe(sharedRows(first.database).size + 1);
 });
 
-test('after ten minutes it gives up, leaves nothing behind, and promises nothing', async () => {
+test('after ten minutes it rests, promises nothing, and goes on where it was when somebody asks for it', async () => {
   const phone = await newPhone();
+  const { answer } = phone.server;
   interrupt(phone, outOfReach);
   waitFast();
-  await expect(phone.call.store.joinStore('H2')).rejects.toThrow(/selama 10 menit.*ketuk "Gabung & unduh data" lagi/);
-  expect(sharedRows(phone.database).size).toBe(0);
+  await expect(phone.call.store.joinStore('H2')).rejects.toThrow(/selama 10 menit.*unduhan dilanjutkan/);
+  expect(await phone.call.app.loadRootState()).toMatchObject({ setupComplete: false });
   phone.server.answer = outOfReach;
   const text = 'Server tidak bisa dihubungi. Periksa koneksi internet lalu coba lagi.';
   await expect(phone.call.store.joinStore('H2')).rejects.toThrow(text);
   await expect(phone.call.store.showJoinCode('AAAA-BBBB')).rejects.toThrow(text);
+
+  const asked = hearQuestions(phone, answer);
+  expect(await phone.call.store.joinStore('H2')).toBe('Bengkel Maju');
+  expect(asked.find((address) => address.includes('/pull'))).not.toContain('cursor=0&');
 });
 
 test('a store that was never sent can not be joined', async () => {
@@ -159,11 +174,7 @@ test('a phone that died while joining goes on where it was, also without a conne
   const { answer } = phone.server;
   phone.server.answer = outOfReach;
   await expect(phone.call.store.joinStore('H2')).rejects.toMatchObject({ code: 'SYNC_UNREACHABLE' });
-  const asked: string[] = [];
-  phone.server.answer = (address, request) => {
-    asked.push(address);
-    return answer(address, request);
-  };
+  const asked = hearQuestions(phone, answer);
   expect(await phone.call.store.joinStore('H2')).toBe('Bengkel Maju');
   expect(asked.find((address) => address.includes('/pull'))).not.toContain('cursor=0&');
   const roles = 'SELECT * FROM roles ORDER BY id';

@@ -34,7 +34,8 @@ export async function showJoinCode({ database, serverAccess }: AppServices, join
 
 /**
  * Makes this device a further one of a store, with all that the store has, and gives the store's name. A download that
- * was cut short, such as by a dead battery, goes on where it was. One that fails leaves nothing of the store behind.
+ * was cut short, such as by a dead battery or for want of a connection, goes on where it was. One that fails otherwise
+ * leaves nothing of the store behind.
  */
 export async function* joinStore(services: AppServices, typedCode: string): AsyncGenerator<Progress, string, void> {
   const { database } = services;
@@ -57,6 +58,7 @@ export async function* joinStore(services: AppServices, typedCode: string): Asyn
   try {
     return yield* downloadStore(services);
   } catch (error) {
+    if (hasCode(error, 'JOIN_INTERRUPTED')) throw error;
     wipeBeforeJoin(database);
     setSyncFlag(database, 'joining', '0');
     throw error instanceof AppError
@@ -155,7 +157,7 @@ async function* pullEverything(services: AppServices): AsyncGenerator<Progress, 
 }
 
 const interrupted =
-  'Server toko tidak terjangkau selama 10 menit, jadi unduhan dibatalkan. Cari koneksi internet yang lebih baik, lalu ketuk "Gabung & unduh data" lagi. Kode gabung tidak perlu diisi lagi.';
+  'Server toko tidak terjangkau selama 10 menit. Cari koneksi yang lebih baik, lalu ketuk "Gabung & unduh data": unduhan dilanjutkan.';
 
 /** Also where a hotspot answers in the server's place, because it wants a login first. */
 const isGap = (error: unknown): boolean => hasCode(error, 'SYNC_UNREACHABLE', 'BAD_ANSWER') || isServerBusy(error);
