@@ -6,6 +6,8 @@ import { openObject, orNull, orUndefined } from './json.ts';
 import { hasBusinessProfile, readMetaList, readSetting, writeSetting } from './settings.ts';
 import { nowIso } from './time.ts';
 
+export const mostRowsAtOnce = 500;
+
 /** What the device remembers of its syncing between runs. */
 const syncShape = openObject({
   /** Only a stored true counts as on. */
@@ -34,6 +36,8 @@ const syncShape = openObject({
   lastError: orNull(v.object({ code: v.string(), message: v.string(), at: v.string() })),
   /** Pulled rows that the database refused in the last run. */
   lastSkipped: v.fallback(v.number(), 0),
+  /** How many rows may go out in one request: fewer on a weak line. */
+  rowsAtOnce: v.fallback(v.number(), mostRowsAtOnce),
   /** Sent rows that the server could not take, such as "items:TOO_LARGE". */
   lastIgnored: orUndefined(v.array(v.string())),
   /** True once somebody has said for which outlet the device works. */
@@ -65,6 +69,7 @@ type SyncProgress = Pick<
   | 'lastError'
   | 'lastSkipped'
   | 'lastIgnored'
+  | 'rowsAtOnce'
 >;
 
 /**

@@ -3,7 +3,7 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { setSyncFlag } from '../core/sync-settings.ts';
 import { openFreshDevice } from '../testing/test-store.ts';
 import { pendingOutboxCount } from './outbox.ts';
-import { acknowledgePushed, buildPushBatch } from './push-batch.ts';
+import { acknowledgePushed, buildPushBatch, secondsToSend } from './push-batch.ts';
 
 let database: AppDatabase;
 beforeEach(() => {
@@ -78,4 +78,14 @@ test('batches hold 500 rows, and less where these are large', () => {
   for (const id of ['x', 'y', 'z']) addUnit(id, 'x'.repeat(300_000));
   expect(sent()).toEqual(['UPSERT units 500', 'UPSERT units x']);
   expect(buildPushBatch(database).isLast).toBe(false);
+});
+
+test('a request has half a minute, but for a large row alone', () => {
+  const secondsFor = (...lengths: number[]) => {
+    database.execute('DELETE FROM sync_outbox; DELETE FROM units; DELETE FROM sync_outbox');
+    for (const [id, length] of lengths.entries()) addUnit(`${id}`, 'x'.repeat(length));
+    return secondsToSend(buildPushBatch(database));
+  };
+  expect([secondsFor(5000), secondsFor(100_000, 100_000), secondsFor(200_000)]).toEqual([30, 30, 201]);
+  expect(secondsFor(900_000)).toBe(300);
 });

@@ -5,6 +5,7 @@ import { uuidV7 } from '../core/ids.ts';
 import { readJson } from '../core/json.ts';
 import type { Change, PushAnswer } from '../core/server-api/sync.ts';
 import { sumOf } from '../core/sum-of.ts';
+import { loadSyncSettings } from '../core/sync-settings.ts';
 import { isoUtc } from '../core/time.ts';
 import { millisecondsOf } from './merge-rows.ts';
 import { noteAllSent, unsentChanges } from './outbox.ts';
@@ -22,14 +23,14 @@ export interface PushBatch {
   isLast: boolean;
 }
 
-const mostRows = 500;
-/** In letters. A weak connection must be able to carry a batch in time, or it would be sent again for ever. */
-const mostText = 500_000;
+/** On an average, in letters: few rows may be large ones. */
+const textPerRow = 1000;
 /** The server keeps no row over 1 MB. */
 const mostTextOfRow = 1_000_000;
 
 /** The rows that have waited longest, as they are now. */
 export function buildPushBatch(database: AppDatabase): PushBatch {
+  const { rowsAtOnce } = loadSyncSettings(database);
   const queued = database.selectAll<{ table: string; rowId: string; lastEntry: number; at: string }>(
     `SELECT table_name AS "table", row_id AS rowId,
        (SELECT max(id) FROM sync_outbox WHERE table_name = o.table_name AND row_id = o.row_id) AS lastEntry,
@@ -37,9 +38,9 @@ export function buildPushBatch(database: AppDatabase): PushBatch {
      FROM sync_outbox o WHERE NOT EXISTS (
        SELECT 1 FROM sync_outbox WHERE table_name = o.table_name AND row_id = o.row_id AND id < o.id)
      ORDER BY id LIMIT ?`,
-    [mostRows],
+    [rowsAtOnce],
   );
-  const batch: PushBatch = { id: uuidV7(), changes: [], covered: [], refused: [], isLast: queued.length < mostRows };
+  const batch: PushBatch = { id: uuidV7(), changes: [], covered: [], refused: [], isLast: queued.length < rowsAtOnce };
   let text = 0;
   for (const { table: name, rowId, lastEntry, at } of queued) {
     const table = syncedTables(database).get(name);
@@ -49,7 +50,7 @@ export function buildPushBatch(database: AppDatabase): PushBatch {
       batch.refused.push({ table: name, reason: 'INVALID' });
     } else {
       text += length;
-      if (text > mostText && batch.changes.length > 0) return { ...batch, isLast: false };
+      if (text > rowsAtOnce * textPerRow && batch.changes.length > 0) return { ...batch, isLast: false };
       if (change) batch.changes.push(change);
     }
     batch.covered.push({ table: name, rowId, lastEntry });
@@ -98,6 +99,13 @@ function readRowExtras(database: AppDatabase, table: string, rowId: string): Rec
 
 const lengthOf = (data: Readonly<Record<string, unknown>>): number =>
   sumOf(Object.values(data).map((value) => (typeof value === 'string' ? value.length : 0)));
+
+/** A large row can't be sent in parts, so a weak line has longer for it. After five minutes no server listens any more. */
+export function secondsToSend({ changes }: PushBatch): number {
+  const [first] = changes;
+  const text = changes.length === 1 && first?.data ? lengthOf(first.data) : 0;
+  return Math.min(Math.max(Math.ceil(text / 1000), 30), 300);
+}
 
 /** Takes what was sent out of the queue; what has been changed since then stays. */
 export function acknowledgePushed(database: AppDatabase, { covered }: Pick<PushBatch, 'covered'>): void {

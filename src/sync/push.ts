@@ -1,10 +1,18 @@
+import { hasCode } from '../core/errors.ts';
 import type { Progress } from '../core/long-work.ts';
 import type { AppServices } from '../core/services.ts';
-import { loadSyncSettings, noteSyncProgress } from '../core/sync-settings.ts';
+import { loadSyncSettings, mostRowsAtOnce, noteSyncProgress } from '../core/sync-settings.ts';
 import { nowIso } from '../core/time.ts';
 import { newlyHeard, noteExchanged } from './exchanged-rows.ts';
 import { pendingOutboxCount } from './outbox.ts';
-import { acknowledgePushed, buildPushBatch, noteSending, type PushBatch, readAgain } from './push-batch.ts';
+import {
+  acknowledgePushed,
+  buildPushBatch,
+  noteSending,
+  type PushBatch,
+  readAgain,
+  secondsToSend,
+} from './push-batch.ts';
 import { withReregistration } from './registration.ts';
 import { marksOf, pushShape } from './sync-calls.ts';
 import { syncRequest } from './sync-request.ts';
@@ -40,12 +48,20 @@ async function sendBatch(services: AppServices, batch: PushBatch): Promise<{ tab
   const { id: batchId, changes } = batch;
   const { database, serverAccess } = services;
   noteSending(database, batch);
+  const start = performance.now();
   const { ownMark, heardUpTo, ignored } = await withReregistration(services, (isAgain) => {
     const marks = marksOf(loadSyncSettings(database));
     const json = { batchId, changes: isAgain ? readAgain(database, changes) : changes, ...marks };
-    return syncRequest(serverAccess, { method: 'POST', path: '/api/v1/sync/push', json }, pushShape);
+    const request = { method: 'POST', path: '/api/v1/sync/push', json, timeoutSeconds: secondsToSend(batch) } as const;
+    return syncRequest(serverAccess, request, pushShape);
+  }).catch((error) => {
+    // A weak line carries less in time, and the same would be sent again for ever.
+    if (hasCode(error, 'SYNC_UNREACHABLE')) noteSyncProgress(database, { rowsAtOnce: Math.ceil(changes.length / 2) });
+    throw error;
   });
   noteExchanged(database, batch.covered, heardUpTo);
-  noteSyncProgress(database, { ownMark, ...newlyHeard(database, heardUpTo) });
+  const hadTimeForMore = performance.now() - start < 15_000;
+  const rowsAtOnce = Math.min(loadSyncSettings(database).rowsAtOnce * (hadTimeForMore ? 2 : 1), mostRowsAtOnce);
+  noteSyncProgress(database, { ownMark, ...newlyHeard(database, heardUpTo), rowsAtOnce });
   return ignored;
 }

@@ -55,6 +55,19 @@ test.each<[what: string, answer: Answers[string], code: string]>([
   expect(asked).toHaveLength(1);
 });
 
+test('after a request without an answer half as much goes out at once, and more again after an answer', async () => {
+  for (let count = 0; count < 12; count++) addCustomer(store, `Ani ${count}`);
+  const sizes: number[] = [];
+  const push: Answers[string] = ({ json: { changes } }) => {
+    const size = (changes as unknown[]).length;
+    sizes.push(size);
+    return size > 4 ? undefined : { ownMark: 7 };
+  };
+  for (let run = 0; run < 5; run++) await sync({ push }).status;
+  expect(sizes).toEqual([12, 6, 3, 6, 3, 6, 3, 3]);
+  expect(settings()).toMatchObject({ lastError: null, cursor: 9 });
+});
+
 test('what the server has no room for waits here, and what others have done still comes', async () => {
   addCustomer(store, 'Ani');
   const { status } = sync({ push: () => 'STORE_FULL' });
