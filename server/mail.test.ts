@@ -75,6 +75,23 @@ test('a mail goes out in the name of the shop', async () => {
   expect(received).not.toContain('other@example.com');
 });
 
+test('after a lost answer nobody gets the report of a day again, but as many samples as they want', async () => {
+  const device = await openOldStore(1);
+  received = '';
+  for (const change of [
+    { subject: 'Senin', day: '2026-01-05' },
+    { subject: 'Senin lagi', day: '2026-01-05' },
+    { subject: 'Senin untuk Budi', day: '2026-01-05', to: 'budi@example.com' },
+    { subject: 'Selasa', day: '2026-01-06' },
+    { subject: 'Contoh' },
+    { subject: 'Contoh lagi' },
+  ]) {
+    await device.ask('POST', 'devices/email', { ...mail, ...change });
+  }
+  const subjects = [...received.matchAll(/^Subject: (.+)\r$/gm)].map(([, subject]) => subject);
+  expect(subjects).toEqual(['Senin', 'Senin untuk Budi', 'Selasa', 'Contoh', 'Contoh lagi']);
+});
+
 test('who can’t be reached is told to check the address only where that is wrong, and the log says why', async () => {
   const logged = vi.spyOn(console, 'error').mockReturnValue();
   const device = await openOldStore(1);

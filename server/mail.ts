@@ -1,11 +1,13 @@
 import { createTransport } from 'nodemailer';
 import type { MailRequest, MailStatusAnswer } from '../src/core/server-api/messages.ts';
 import { daysAgo } from '../src/core/time.ts';
+import { hashOf } from './access/tokens.ts';
 import type { Device, DeviceContext } from './context.ts';
 import type { Database } from './database/database.ts';
 import { RateLimit } from './rate-limit.ts';
 import { Refusal } from './refusal.ts';
 import { isProven } from './room.ts';
+import { noteSent, sentAmong } from './sent-messages.ts';
 import type { ServerSettings } from './settings.ts';
 
 /** A daily report and some samples: enough for a shop, and of no use to who would like to write to strangers. */
@@ -22,10 +24,14 @@ export async function mailStatus({ database, settings, device }: DeviceContext):
 
 type Mail = Omit<MailRequest, 'replyTo'>;
 
-export async function sendMail({ database, settings, device }: DeviceContext, mail: Mail): Promise<void> {
+export async function sendMail(context: DeviceContext, mail: Mail): Promise<void> {
+  const { database, settings, device } = context;
   if (!canSendMail(settings)) throw noMailServer();
   const refusal = await refusalOfStore(database, device);
   if (refusal) throw refusal;
+  // The address itself isn't kept.
+  const id = mail.day === undefined ? null : hashOf(`${mail.day} ${mail.to.toLowerCase()}`);
+  if (id !== null && (await sentAmong(context, [id])).length > 0) return;
   mailsOfStore.count(device.storeId);
   mailsToReader.count(mail.to.toLowerCase());
   if (!isProven(device)) mailsOfNewStores.count('all');
@@ -37,6 +43,7 @@ export async function sendMail({ database, settings, device }: DeviceContext, ma
       : 'Server email sedang bermasalah. Coba lagi nanti.';
     throw new Refusal(502, 'EMAIL_FAILED', `Email belum terkirim. ${advice}`);
   }
+  if (id !== null) await noteSent(context, id);
 }
 
 const noMailServer = () => new Refusal(503, 'EMAIL_DISABLED', 'Server belum disiapkan untuk mengirim email.');

@@ -180,6 +180,7 @@ export const mail: Shape<Omit<MailRequest, 'replyTo'>> = v.object({
   subject: text(500),
   message: text(100_000),
   fromName: text(200),
+  day: v.optional(text(20)),
 });
 
 const whole = v.pipe(v.number(), v.safeInteger(), v.minValue(0));

@@ -131,6 +131,7 @@ test('the report goes out once, at the first occasion after six', async () => {
       subject: 'Laporan Senin, 5 Januari 2026 — Bengkel Maju',
       replyTo: null,
       fromName: 'Bengkel Maju',
+      day: '2026-01-05',
     },
   ]);
   // A new reader gets today's too.
@@ -181,5 +182,6 @@ test('a sample goes out at any hour, and the regular report still follows', asyn
   vi.setSystemTime('2026-01-05T20:00:00Z');
   await sample();
   expect(mails).toHaveLength(1);
+  expect(mails[0]).not.toHaveProperty('day');
   expect(settings()).toMatchObject({ lastSentFor: null, lastSentAt: null, lastAttemptAt: '2026-01-05T20:00:00.000Z' });
 });

@@ -53,7 +53,7 @@ export async function sendDailyReport(
 
   sending.add(database);
   try {
-    await mailReport(services, to, day);
+    await mailReport(services, to, day, isSample);
   } catch (error) {
     const message = errorText(error);
     updateDailyEmailSettings(database, { lastError: message, lastAttemptAt: nowIso() });
@@ -67,14 +67,17 @@ export async function sendDailyReport(
   return { status: 'SENT' };
 }
 
-async function mailReport(services: AppServices, to: string, day: DayKey): Promise<void> {
+async function mailReport(services: AppServices, to: string, day: DayKey, isSample: boolean): Promise<void> {
   // Nobody sends a correction for what another phone had sold.
   if (!(await catchUpWithOthers(services))) {
     throw new AppError('NOT_CAUGHT_UP', 'Data dari HP lain belum masuk. Periksa sambungan internet.');
   }
   const owner = ownerRequestContext(services) ?? fail(new AppError('SETUP_REQUIRED', 'Belum ada pemilik toko'));
   const { subject, body } = reportOf(owner, day);
-  const mail: MailRequest = { to, subject, message: body, replyTo: null, fromName: storeName(owner) };
+  const mail: MailRequest = {
+    ...{ to, subject, message: body, replyTo: null, fromName: storeName(owner) },
+    ...(!isSample && { day }),
+  };
   await tellServer(services.serverAccess, { method: 'POST', path: mailPath, json: mail, timeoutSeconds: 30 });
 }
 

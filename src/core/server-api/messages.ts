@@ -52,4 +52,6 @@ export interface MailRequest {
   /** Nobody answers a report: the server passes it over. */
   replyTo: string | null;
   fromName: string;
+  /** Whose report it is, such as "2026-01-05": nobody gets a second one of that day. Samples leave it out. */
+  day?: string;
 }
