@@ -1,4 +1,5 @@
 import { Hono } from 'hono';
+import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { createServer } from '../server/app.ts';
 import { Phone } from './support/phone.ts';
@@ -53,10 +54,24 @@ test('what a new owner has typed survives a lost page, but for the PIN', async (
   expect(await pin.inputValue()).toBe('');
 });
 
-test('the shop opens without a connection, in one window at a time', async () => {
+test('the shop opens without a connection, though an answer was lost at first, in one window at a time', async () => {
+  await phone.disconnect();
+  let isLost = false;
+  const server = new Hono().get('/assets/:file{backup-worker-.+}', async (context, next) => {
+    if (isLost) return next();
+    isLost = true;
+    return context.text('', 502);
+  });
+  await phone.connect(server.route('/', createServer('dist/app')));
+  // The minute until the next try is over in a moment.
+  await (await phone.switchOn()).addInitScript(() => {
+    const { setTimeout } = window;
+    Object.assign(window, { setTimeout: (run: () => void, ms = 0) => setTimeout(run, ms === 60_000 ? 1000 : ms) });
+  });
   const page = await phone.open();
   await fillSetupWizard(page);
   await page.evaluate(() => navigator.serviceWorker.ready);
+  expect(isLost).toBe(true);
   await phone.disconnect();
 
   const second = await phone.open();
@@ -81,19 +96,40 @@ test.each(['index', 'app', 'start-worker', 'worker', 'sqlite3'])(
   },
 );
 
-test.each(['start-worker', 'worker'])('a start that loses its %s file last says what to do', async (lost) => {
-  await phone.disconnect();
-  let lose: () => void = () => undefined;
-  const isLost = new Promise<void>((resolve) => {
-    lose = resolve;
-  });
-  const server = new Hono().get(`/assets/:file{${lost}-.+}`, (context) => isLost.then(() => context.notFound()));
-  await phone.connect(server.route('/', createServer('dist/app')));
-  const page = await phone.open();
-  await page.locator('#app > *').first().waitFor({ state: 'attached' });
-  lose();
-  await page.getByText('Sebagian aplikasi belum termuat').waitFor();
-});
+/** On the start page, whose styles alone say what stands there when. */
+const letPass = (page: Page, seconds: number): Promise<void> =>
+  page.evaluate((ms) => {
+    for (const animation of document.getAnimations()) animation.currentTime = ms;
+  }, 1000 * seconds);
+
+test.each(['start-worker', 'worker'])(
+  'a start waits for its %s file, and says what to do when that is lost',
+  async (lost) => {
+    await phone.disconnect();
+    let lose: () => void = () => undefined;
+    const isLost = new Promise<void>((resolve) => {
+      lose = resolve;
+    });
+    const server = new Hono().get(`/assets/:file{${lost}-.+}`, (context) => isLost.then(() => context.notFound()));
+    await phone.connect(server.route('/', createServer('dist/app')));
+    const page = await phone.open();
+    await page.locator('#app > *').first().waitFor({ state: 'attached' });
+    const [isComing, hasFailed] = [
+      page.getByText('Aplikasi sedang diunduh'),
+      page.getByText('Aplikasi belum bisa dibuka'),
+    ];
+    for (const [seconds, texts] of [
+      [20, [true, false]],
+      [299, [true, false]],
+      [301, [false, true]],
+    ] as const) {
+      await letPass(page, seconds);
+      expect([await isComing.isVisible(), await hasFailed.isVisible()], `after ${seconds} s`).toEqual(texts);
+    }
+    lose();
+    await page.getByText('Sebagian aplikasi belum termuat').waitFor();
+  },
+);
 
 test.each(['FileSystemFileHandle.prototype.createSyncAccessHandle', 'StorageManager.prototype.getDirectory'])(
   'a browser that is too old to have %s is to be updated',

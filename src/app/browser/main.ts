@@ -1,3 +1,6 @@
+const startPage = document.getElementById('start');
+startPage?.classList.add('loading');
+
 // The worker opens the store while the screens are still being loaded.
 const worker = new Worker(new URL('./start-worker.ts', import.meta.url), { type: 'module', name: 'store' });
 let isIncomplete = false;
@@ -10,8 +13,16 @@ import('../screens/app.tsx').then(({ showApp }) => {
 /** A part of the app didn't come: the start page need not wait to say so. Once the app is shown, its own screens speak. */
 function showHelp(): void {
   isIncomplete = true;
-  document.getElementById('help')?.classList.add('now');
+  startPage?.classList.replace('loading', 'failed');
 }
 
-// The app starts without a connection once the browser keeps its files.
-if (import.meta.env.PROD) void navigator.serviceWorker?.register('/sw.js');
+if (import.meta.env.PROD && navigator.serviceWorker) keepFiles(navigator.serviceWorker, 60_000);
+
+/** The app starts without a connection once the browser keeps its files. After one lost answer it would keep none. */
+function keepFiles(browser: ServiceWorkerContainer, pauseMs: number): void {
+  browser.register('/sw.js').catch(() => undefined);
+  setTimeout(async () => {
+    const known = await browser.getRegistration();
+    if (!known?.active) keepFiles(browser, 2 * pauseMs);
+  }, pauseMs);
+}
