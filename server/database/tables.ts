@@ -128,6 +128,7 @@ const statements = [
     DEFAULT to_char(now() AT TIME ZONE 'UTC', 'YYYY-MM-DD"T"HH24:MI:SS.MS"Z"')`,
   // Up to where the log reached when the device last heard of it.
   'ALTER TABLE devices ADD COLUMN IF NOT EXISTS heard_up_to bigint NOT NULL DEFAULT 0',
+  'CREATE INDEX IF NOT EXISTS join_codes_of_store ON join_codes (store_id)',
 ];
 
 /** Runs what this database hasn't had yet, each by itself: who holds one table and waits for the next meets who does the opposite. */

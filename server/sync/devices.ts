@@ -67,12 +67,22 @@ export async function noteSyncOff({ database, device }: DeviceContext): Promise<
 /** A shop that nobody has heard of for so long counts as gone, until it says something again. */
 export const silentDays = 28;
 
+const syncingDevices = `
+  SELECT 1 FROM devices WHERE store_id = $1 AND id <> $2 AND syncs AND NOT removed
+    AND greatest(last_push_at, last_pull_at) > $3 LIMIT 1`;
+
 /** Whether a device of the store, other than the one named, will hear of what happens here. */
 export async function hasSyncingDevice({ query }: Queries, storeId: string, besides = ''): Promise<boolean> {
+  const found = await query(syncingDevices, [storeId, besides, daysAgo(silentDays)]);
+  return found.length > 0;
+}
+
+/** Whether the shop gets back to its store without this device: from another one, or by the code on paper. */
+export async function hasWayBack({ query }: Queries, { storeId, id }: Device): Promise<boolean> {
   const found = await query(
-    `SELECT 1 FROM devices WHERE store_id = $1 AND id <> $2 AND syncs AND NOT removed
-       AND greatest(last_push_at, last_pull_at) > $3 LIMIT 1`,
-    [storeId, besides, daysAgo(silentDays)],
+    `SELECT WHERE EXISTS (${syncingDevices})
+       OR EXISTS (SELECT FROM join_codes WHERE store_id = $1 AND good_until IS NULL)`,
+    [storeId, id, daysAgo(silentDays)],
   );
   return found.length > 0;
 }

@@ -3,7 +3,7 @@ import type { PullAnswer } from '../../src/core/server-api/sync.ts';
 import { isoUtc, nowIso } from '../../src/core/time.ts';
 import { wholeRow } from '../../src/sync/merge-rows.ts';
 import type { DeviceContext } from '../context.ts';
-import { requireRegistered, requireSamePast } from './devices.ts';
+import { hasWayBack, requireRegistered, requireSamePast } from './devices.ts';
 import { hasOwnTime, type LoggedRow } from './logged-row.ts';
 
 export interface PullRequest {
@@ -73,7 +73,7 @@ export async function pull(
   });
   const last = page.at(-1);
   if (last && last.found > page.length)
-    return { changes, nextCursor: last.seq, hasMore: true, ownMark: null, heardUpTo: null };
+    return { changes, nextCursor: last.seq, hasMore: true, ownMark: null, heardUpTo: null, hasWayBack: null };
   // Phones ask every half minute, and each write waits for the disk.
   await database.query(
     `UPDATE devices SET last_pull_at = $3, heard_up_to = greatest(heard_up_to, $5)
@@ -82,7 +82,11 @@ export async function pull(
   );
   // Some tables alone don't say that the device has all of its own.
   const marks = tables
-    ? { ownMark: null, heardUpTo: null }
-    : { ownMark: end.ownMark, heardUpTo: Math.max(end.heardUpTo, end.newest) };
+    ? { ownMark: null, heardUpTo: null, hasWayBack: null }
+    : {
+        ownMark: end.ownMark,
+        heardUpTo: Math.max(end.heardUpTo, end.newest),
+        hasWayBack: await hasWayBack(database, device),
+      };
   return { changes, nextCursor: end.newest, hasMore: false, ...marks };
 }

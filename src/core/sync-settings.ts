@@ -29,6 +29,8 @@ const syncShape = openObject({
   heardUpTo: orNull(v.number()),
   /** The same when it first did: from there on the device remembers what it exchanges. */
   firstHeardUpTo: orNull(v.number()),
+  /** Whether the server lets the shop in also without this device; null until it has said so. */
+  hasWayBack: orNull(v.boolean()),
   /** When the server had lost something, and so has to hear again what it is told besides rows. */
   lostThereAt: orNull(v.string()),
   lastPushAt: orNull(v.string()),
@@ -64,6 +66,7 @@ type SyncProgress = Pick<
   | 'ownMark'
   | 'heardUpTo'
   | 'firstHeardUpTo'
+  | 'hasWayBack'
   | 'lastPushAt'
   | 'lastPullAt'
   | 'lastError'
@@ -74,12 +77,12 @@ type SyncProgress = Pick<
 
 /**
  * How far a run has come and how it went. One comes every half minute: screens read again only when the device has lost
- * the server, or found it again.
+ * the server, or found it again, or when that one knows another way into the store, or none any more.
  */
 export function noteSyncProgress(database: AppDatabase, progress: Partial<SyncProgress>): void {
-  const knownError = loadSyncSettings(database).lastError;
-  const { lastError = knownError } = progress;
-  if ((lastError === null) !== (knownError === null)) database.noteChange();
+  const known = loadSyncSettings(database);
+  const { lastError, hasWayBack } = { ...known, ...progress };
+  if ((lastError === null) !== (known.lastError === null) || hasWayBack !== known.hasWayBack) database.noteChange();
   database.executeQuietly(
     "UPDATE settings SET value_json = json_patch(value_json, ?), updated_at = ? WHERE key = 'sync'",
     [JSON.stringify(progress), nowIso()],

@@ -55,7 +55,11 @@ export async function* pullChanges(services: AppServices, receivedBefore = 0): A
     hasMore = page.hasMore && page.changes.length > 0;
     noteSyncProgress(database, {
       cursor: Math.max(cursor, page.nextCursor ?? 0),
-      ...(!page.hasMore && { ownMark: page.ownMark, ...newlyHeard(database, page.heardUpTo) }),
+      ...(!page.hasMore && {
+        ownMark: page.ownMark,
+        hasWayBack: page.hasWayBack,
+        ...newlyHeard(database, page.heardUpTo),
+      }),
     });
   }
   noteSyncProgress(database, { lastPullAt: nowIso(), lastSkipped: refused });

@@ -40,9 +40,11 @@ export async function removeStoreDevice(
 const joinCodeShape = v.object({ code: v.string(), goodUntil: orNull(v.string()) });
 
 /** A code that lets a further device into this store: for ten minutes, or for good. It replaces the last one of its kind. */
-export function makeJoinCode({ services }: RequestContext, lasting: boolean): Promise<JoinCodeAnswer> {
-  // Whoever enters finds also what was done a moment ago, such as the outlet where the new phone will stand.
+export async function makeJoinCode({ services }: RequestContext, lasting: boolean): Promise<JoinCodeAnswer> {
+  const request = { method: 'POST', path: '/api/v1/sync/join-codes', json: { lasting } } as const;
+  const answer = await syncRequest(services.serverAccess, request, joinCodeShape);
+  // Whoever enters finds also what was done a moment ago, such as the outlet where the new phone will stand. And this device
+  // hears that there is a code on paper.
   void syncAfterCurrent(services);
-  const json = { lasting };
-  return syncRequest(services.serverAccess, { method: 'POST', path: '/api/v1/sync/join-codes', json }, joinCodeShape);
+  return answer;
 }

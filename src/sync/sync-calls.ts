@@ -45,6 +45,7 @@ export const pullShape = spoken({
   hasMore: v.fallback(v.boolean(), false),
   ownMark: mark,
   heardUpTo: mark,
+  hasWayBack: orNull(v.boolean()),
 });
 
 export const pushShape = spoken({

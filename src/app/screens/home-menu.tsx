@@ -1,3 +1,4 @@
+import Key from '@mui/icons-material/KeyOutlined';
 import Lock from '@mui/icons-material/LockOutlined';
 import Mail from '@mui/icons-material/MailOutlined';
 import Notifications from '@mui/icons-material/NotificationsOutlined';
@@ -25,6 +26,7 @@ import { useAction } from '../../screen_pieces/use-action.ts';
 import { useRead, useReadByTheClock } from '../../screen_pieces/use-read.ts';
 import { positionLabel } from '../../staff/positions.ts';
 import { ChangePinDialog } from '../../staff/screens/change-pin-dialog.tsx';
+import { LastingCodeScreen } from '../../sync/screens/lasting-code-screen.tsx';
 import { SyncSettingsScreen } from '../../sync/screens/sync-settings-screen.tsx';
 import { UnsentNotice } from '../../sync/screens/unsent-notice.tsx';
 import { type StoreFacts, useHomeTiles } from './home-tiles.tsx';
@@ -57,25 +59,35 @@ function HomeContent(store: StoreFacts) {
   const dueCount = useRead(call.workshop.countDueVehicles);
   const mapReminder = useRead(call.directory.loadMapReminder);
   const unsentCount = useReadByTheClock(call.sync.countLongUnsent);
-  const onlyHereSince = useReadByTheClock(call.dataIo.loadOnlyHereSince);
+  const onlyHere = useReadByTheClock(call.dataIo.loadOnlyHereSince);
   // Asked beside the rest, and not only when that is there: the notice would push the tiles down.
   const isStorageAtRisk = useIsStorageAtRisk();
   const groups = useHomeTiles(store, home?.jobs?.all, dueCount);
   // Together: what came later would push a tile away from under a finger.
   if (!drawer || !home || dueCount === undefined || mapReminder === undefined) return null;
-  if (unsentCount === undefined || onlyHereSince === undefined) return null;
+  if (unsentCount === undefined || onlyHere === undefined) return null;
+  const isOnPhoneAlone = onlyHere?.isOnServer === false;
   return (
     <HomeColumns
       day={
         <>
-          {onlyHereSince && <OnlyHereNotice since={onlyHereSince} />}
-          {systemRole === 'OWNER' && isStorageAtRisk && !onlyHereSince && <StorageNotice />}
+          {isOnPhoneAlone && <OnlyHereNotice since={onlyHere.since} />}
+          {systemRole === 'OWNER' && isStorageAtRisk && !isOnPhoneAlone && <StorageNotice />}
           {store.backupTroubleSince && <BackupNotice since={store.backupTroubleSince} />}
           <UnsentNotice count={unsentCount} />
           <DrawerCards notices={drawer} />
           <SaleNotices {...home} />
           <WorkshopNow {...home} dueCount={dueCount} />
           <MoneyToCheck count={home.sales.toCheckCount} />
+          {onlyHere?.isOnServer && (
+            <NoticeCard
+              id="home-paper-code"
+              title="Tulis kode darurat di kertas"
+              text="Data toko ada di server. Bila HP ini hilang, kode itu membukanya di HP baru."
+              icon={Key}
+              open={() => push(<LastingCodeScreen />)}
+            />
+          )}
           {mapReminder && <MapReminderCard reminder={mapReminder} />}
         </>
       }

@@ -81,9 +81,11 @@ export interface PullAnswer {
   changes: PulledChange[];
   nextCursor: number;
   hasMore: boolean;
-  /** Both on the last page, unless only some tables were asked for. */
+  /** These three on the last page, unless only some tables were asked for. */
   ownMark: number | null;
   heardUpTo: number | null;
+  /** Whether the shop gets back to its store without this device: from another one, or by the code on paper. */
+  hasWayBack: boolean | null;
 }
 
 /** Here `changedAt` has all parts. It is missing where the whole row was changed at `updatedAt`, or long ago. */

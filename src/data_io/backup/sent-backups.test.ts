@@ -12,7 +12,8 @@ const workOn = async (store: TestStore, day: string) => {
 };
 const onlyHereSince = async ({ call }: TestStore, day: string) => {
   vi.setSystemTime(`${day}T04:00:00Z`);
-  return (await call.dataIo.loadOnlyHereSince())?.slice(0, 10) ?? null;
+  const onlyHere = await call.dataIo.loadOnlyHereSince();
+  return onlyHere && `${onlyHere.since.slice(0, 10)}${onlyHere.isOnServer ? ', on the server' : ''}`;
 };
 
 test('who may handle backups hears of two weeks of work that no backup has taken off the phone', async () => {
@@ -95,6 +96,7 @@ test('what a server has is safe, also after the phone has left it', async () => 
   await devices.on(ani, (store) => addGoods(store, { name: 'Oli' }));
   await devices.meet();
   const budi = await devices.join();
+  await devices.sync(ani);
   expect(await onlyHereSince(budi.store, '2026-04-01')).toBeNull();
   expect(await onlyHereSince(ani.store, '2026-04-01')).toBeNull();
   vi.setSystemTime('2026-03-01T02:00:00Z');
@@ -102,4 +104,34 @@ test('what a server has is safe, also after the phone has left it', async () => 
   expect(await onlyHereSince(ani.store, '2026-04-01')).toBeNull();
   await workOn(ani.store, '2026-04-02');
   expect(await onlyHereSince(ani.store, '2026-04-16')).toBe('2026-04-02');
+});
+
+test('the owner is asked for a code on paper while nothing but this phone leads to what the server has', async () => {
+  const devices = new SyncedDevices(Date.parse('2026-03-01T01:00:00Z'));
+  const ani = await devices.begin();
+  const { call, services, database } = ani.store;
+  const heardOn = async (day: string) => {
+    devices.time = Date.parse(`${day}T03:00:00Z`);
+    await devices.sync(ani);
+    return onlyHereSince(ani.store, day);
+  };
+  await devices.on(ani, (store) => addGoods(store, { name: 'Oli' }));
+  expect(await heardOn('2026-03-14')).toBeNull();
+  expect(await heardOn('2026-03-15')).toBe('2026-03-01, on the server');
+  const owner = services.session;
+  services.session = loadUserSession(database, addStaff(ani.store, 'Dewi', 'ADMIN'));
+  expect(await onlyHereSince(ani.store, '2026-03-15')).toBeNull();
+  services.session = owner;
+
+  await devices.on(ani, () => call.sync.makeJoinCode(true));
+  expect(await onlyHereSince(ani.store, '2026-03-15')).toBeNull();
+  await devices.join();
+  // This makes the code worthless, too.
+  await devices.on(ani, () => call.sync.removeStoreDevice('H2'));
+  expect(await heardOn('2026-03-16')).toBe('2026-03-01, on the server');
+  await devices.join();
+  expect(await heardOn('2026-04-12')).toBeNull();
+  expect(await heardOn('2026-04-14')).toBe('2026-03-01, on the server');
+  await call.dataIo.noteBackupSent(await call.dataIo.makeBackup());
+  expect(await heardOn('2026-04-15')).toBeNull();
 });

@@ -1,3 +1,4 @@
+import type { AppDatabase } from '../../core/database/database.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { AppServices } from '../../core/services.ts';
 import { readMeta, writeMeta } from '../../core/settings.ts';
@@ -19,17 +20,34 @@ export function noteBackupSent({ database }: AppServices, name: string): void {
 /** What is no work: a shop that was only set up and looked at has nothing to lose. */
 const settingUp = ['auth', 'business_profile', 'locations', 'roles', 'settings', 'sync', 'system', 'users'];
 
+export interface OnlyHere {
+  since: string;
+  /** The server has it all, but nothing except this device leads there. */
+  isOnServer: boolean;
+}
+
 /**
- * For who can do something about it: since when all work is on this device alone, once two weeks of it would be lost with
- * the phone.
+ * For who can do something about it: since when all work is on this device alone, or can be reached from it alone, once two
+ * weeks of it would be lost with the phone.
  */
-export function loadOnlyHereSince(context: RequestContext): string | null {
-  const { database } = context;
+export function loadOnlyHereSince(context: RequestContext): OnlyHere | null {
+  if (!mayHandleBackups(context)) return null;
+  const { database, session } = context;
   const sync = loadSyncSettings(database);
-  const isInStep = sync.enabled && sync.lastError === null;
-  if (isInStep || !mayHandleBackups(context)) return null;
-  // A device that has joined a store got all of it from there.
-  const onServer = isSendingAll(database) ? null : (sync.lastPushAt ?? (sync.joined ? sync.lastPullAt : null));
+  if (!sync.enabled || sync.lastError !== null) {
+    // A device that has joined a store got all of it from there.
+    const onServer = isSendingAll(database) ? null : (sync.lastPushAt ?? (sync.joined ? sync.lastPullAt : null));
+    const since = twoWeeksOfWorkSince(database, onServer);
+    if (since !== null) return { since, isOnServer: false };
+  }
+  // A device that the server doesn't know any more gets no code from it.
+  const mayAskForCode = sync.enabled && sync.lastError?.code !== 'UNAUTHENTICATED' && session.systemRole === 'OWNER';
+  const since = mayAskForCode && sync.hasWayBack === false ? twoWeeksOfWorkSince(database) : null;
+  return since === null ? null : { since, isOnServer: true };
+}
+
+/** Since when there is work that no backup has taken off the device, nor anything else by that time. */
+function twoWeeksOfWorkSince(database: AppDatabase, safeUntil: string | null = null): string | null {
   // The services that a shop begins with are noted in its first moments.
   const { begun } = database.selectOne(
     "SELECT strftime('%Y-%m-%dT%H:%M:%fZ', min(created_at), '+1 minute') AS begun FROM business_profile",
@@ -37,7 +55,7 @@ export function loadOnlyHereSince(context: RequestContext): string | null {
   const oldest = database.selectOne<{ at: string }>(
     `SELECT at FROM audit_logs WHERE at > ? AND user_id IS NOT NULL AND entity NOT IN (SELECT value FROM json_each(?))
      ORDER BY at LIMIT 1`,
-    [latestOf([readMeta(database, sentBackupKey), onServer, begun]), JSON.stringify(settingUp)],
+    [latestOf([readMeta(database, sentBackupKey), safeUntil, begun]), JSON.stringify(settingUp)],
   );
   return oldest && oldest.at <= daysAgo(14) ? oldest.at : null;
 }
