@@ -1,8 +1,12 @@
+import { makeOperatorCode } from './access/join-codes.ts';
 import { giveBackRoom } from './database/embedded.ts';
 import { openDatabase } from './database/open.ts';
 import { listStores, removeInSteps, removeStore } from './store-list.ts';
 
-/** Lists the stores of this server, or removes those that are named: `npx tsx server/stores.ts remove <id>`. */
+/**
+ * Lists the stores of this server, removes those that are named (`npx tsx server/stores.ts remove <id>`), or makes a code for an
+ * owner who gets in nowhere any more (`let-in <id>`).
+ */
 const { DATABASE_URL, DATA_FOLDER = 'data' } = process.env;
 const database = await openDatabase(DATABASE_URL, DATA_FOLDER);
 const [command, ...ids] = process.argv.slice(2);
@@ -20,6 +24,11 @@ if (command === 'remove') {
       );
       console.log('If the disk is full, shops can send again once the data folder lies on a larger one.');
     }
+  }
+} else if (command === 'let-in') {
+  for (const id of ids) {
+    const made = await makeOperatorCode(database, id);
+    console.log(made ? `${id} ${made.code}, for one phone and ten minutes` : `${id} is no store here`);
   }
 } else {
   console.log('      MB  opened      last heard  store');

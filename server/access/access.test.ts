@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest';
-import type { JoinCodeAnswer, TokenAnswer } from '../../src/core/server-api/access.ts';
+import type { JoinAnswer, JoinCodeAnswer, TokenAnswer } from '../../src/core/server-api/access.ts';
+import { database } from '../testing/test-database.ts';
 import { openStore, startServer, TestDevice } from '../testing/test-server.ts';
+import { makeOperatorCode } from './join-codes.ts';
 
 const now = Date.parse('2026-01-01T08:00:00Z');
 const minute = 60_000;
@@ -73,6 +75,30 @@ test('with the code on paper a new phone gets the store back when no other is le
   await join(code);
   await makeCode(await join(code));
   await expect(join(code)).rejects.toThrow('JOIN_CODE_WRONG');
+});
+
+test('only a code from the operator lets an owner make a new PIN, on one empty phone and for ten minutes', async () => {
+  vi.setSystemTime(now);
+  const server = startServer();
+  const owner = await openStore(server);
+  const storeId = String(owner.token.split('.')[0]);
+  const ask = async () => (await makeOperatorCode(database, storeId))?.code;
+  const join = async (code: string | undefined, businessId?: string) =>
+    (await new TestDevice(server).ask<JoinAnswer>('POST', 'access/join', { code, businessId })).mayRenewOwnerPin;
+
+  const replaced = await ask();
+  const code = await ask();
+  for (const lasting of [true, false]) {
+    // Whoever may make these can't keep the owner out with them either.
+    expect(await join((await owner.ask<JoinCodeAnswer>('POST', 'sync/join-codes', { lasting })).code)).toBe(false);
+  }
+  expect(await join(code)).toBe(true);
+  for (const worthless of [code, replaced]) await expect(join(worthless)).rejects.toThrow('JOIN_CODE_WRONG');
+  expect(await join(await ask(), 'b1')).toBe(false);
+  const late = await ask();
+  vi.setSystemTime(now + 10 * minute);
+  await expect(join(late)).rejects.toThrow('JOIN_CODE_WRONG');
+  expect(await makeOperatorCode(database, 'no store')).toBeNull();
 });
 
 test('who guesses codes is slowed down, and nobody else', async () => {

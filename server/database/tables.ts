@@ -129,6 +129,7 @@ const statements = [
   // Up to where the log reached when the device last heard of it.
   'ALTER TABLE devices ADD COLUMN IF NOT EXISTS heard_up_to bigint NOT NULL DEFAULT 0',
   'CREATE INDEX IF NOT EXISTS join_codes_of_store ON join_codes (store_id)',
+  'ALTER TABLE join_codes ADD COLUMN IF NOT EXISTS by_operator boolean NOT NULL DEFAULT false',
 ];
 
 /** Runs what this database hasn't had yet, each by itself: who holds one table and waits for the next meets who does the opposite. */

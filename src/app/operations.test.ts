@@ -46,7 +46,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
       'saveRole',
       'updateStaff',
     ],
-    anybody: ['listSignInUsers', 'listSwitchedOffUsers', 'signIn', 'signOut'],
+    anybody: ['listOwnersForNewPin', 'listSignInUsers', 'listSwitchedOffUsers', 'renewOwnerPin', 'signIn', 'signOut'],
   },
   store: {
     'OWNER ADMIN': [

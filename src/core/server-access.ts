@@ -8,7 +8,11 @@ import { loadSyncSettings, syncEnabled } from './sync-settings.ts';
 /** Kept apart from the settings that devices share: the token must never leave this one. */
 export const accessRecordKey = 'server.access';
 
-const recordShape = v.object({ token: orNull(v.string()) });
+const recordShape = v.object({
+  token: orNull(v.string()),
+  /** The server's operator has let this device in for an owner, and nobody has signed in since. */
+  mayRenewOwnerPin: v.fallback(v.boolean(), false),
+});
 
 /** Where the server is, and the token with which this device speaks to it. */
 export class ServerAccess {
@@ -34,8 +38,12 @@ export class ServerAccess {
     return readSetting(this.database, accessRecordKey, recordShape).token;
   }
 
-  saveToken(token: string | null): void {
-    writeSetting(this.database, accessRecordKey, { token });
+  mayRenewOwnerPin(): boolean {
+    return readSetting(this.database, accessRecordKey, recordShape).mayRenewOwnerPin;
+  }
+
+  saveToken(token: string | null, mayRenewOwnerPin = false): void {
+    writeSetting(this.database, accessRecordKey, { token, mayRenewOwnerPin });
   }
 
   /** Whether this device shares its data and photos with others. */

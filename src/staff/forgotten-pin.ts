@@ -19,14 +19,14 @@ export const listOwners = (database: AppDatabase): Owner[] =>
   );
 
 /** Lets an owner in again whose PIN nobody knows any more. Whether somebody may do that is the caller's rule. */
-export function replaceOwnerPin(database: AppDatabase, ownerId: string, pinHash: string): void {
+export function replaceOwnerPin(database: AppDatabase, ownerId: string, pinHash: string, note: string): void {
   runInTransaction(database, () => {
     const owner = listOwners(database).find(({ id }) => id === ownerId) ?? fail(notFoundError('Pemilik'));
     updateWhere(database, 'users', { pin_hash: pinHash }, 'id = ?', [ownerId]);
     notePinAnswer(database, owner.username, true);
     writeAuditLog(database, null, 'UPDATE_RESET_PIN', 'users', {
       entityId: ownerId,
-      note: 'PIN baru saat memulihkan backup',
+      note,
     });
   });
 }

@@ -43,7 +43,7 @@ export function listSwitchedOffUsers({ database }: AppServices): string[] {
 }
 
 export async function signIn(services: AppServices, typedUsername: string, pin: string): Promise<UserSession> {
-  const { database } = services;
+  const { database, serverAccess } = services;
   const user = await requireRightPin(database, normalizeUsername(typedUsername), pin);
 
   // Whoever comes next works at the device's own outlet, and is judged by that one.
@@ -54,6 +54,8 @@ export async function signIn(services: AppServices, typedUsername: string, pin: 
     updateKeepingTime(database, 'users', { last_login_at: nowIso() }, 'id = ?', [user.id]);
     writeAuditLog(database, user.id, 'LOGIN', 'users', { entityId: user.id });
   });
+  // From now on the phone may be in anybody's hands.
+  if (serverAccess.mayRenewOwnerPin()) serverAccess.saveToken(serverAccess.apiToken());
   const session = loadUserSession(database, user.id);
   setSignedInSession(services, session);
   return session;

@@ -29,7 +29,8 @@ export const isLetIn = ({ serverAccess }: AppServices): boolean => serverAccess.
 /** Shows the store's server a code from one of its devices. */
 export async function showJoinCode({ database, serverAccess }: AppServices, joinCode: string): Promise<void> {
   requireNoStore(database);
-  serverAccess.saveToken(await enterStore(serverAccess, joinCode));
+  const { token, mayRenewOwnerPin } = await enterStore(serverAccess, joinCode);
+  serverAccess.saveToken(token, mayRenewOwnerPin);
 }
 
 /**

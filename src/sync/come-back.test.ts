@@ -1,6 +1,7 @@
 import { hexToBytes } from '@noble/hashes/utils.js';
 import * as v from 'valibot';
 import { beforeEach, expect, test } from 'vitest';
+import { makeOperatorCode } from '../../server/access/join-codes.ts';
 import { backUpStore, loseStore } from '../../server/testing/lost-store.ts';
 import { database } from '../../server/testing/test-database.ts';
 import { updateWhere } from '../core/database/rows.ts';
@@ -300,6 +301,18 @@ test('a phone that was silent for months comes back with a code, loses nothing, 
   await expectOneShop(3);
   const known = ani.store.database.selectOne('SELECT phone, address FROM customers WHERE id = ?', [siti]);
   expect(known).toEqual({ phone: '0822', address: 'Jl. Mawar 1' });
+});
+
+test('the only phone of a shop that has rested for months gets back to its place by a code from the operator', async () => {
+  const { deviceId } = loadSyncSettings(ani.store.database);
+  devices.time += 121 * 86_400_000;
+  expect(await devices.sync(ani)).toMatchObject({ lastError: { code: 'UNAUTHENTICATED' } });
+  await ani.store.call.sync.comeBackByCode(String((await makeOperatorCode(database, storeId))?.code));
+  await ani.store.call.sync.enableSync('H1', true);
+  expect(loadSyncSettings(ani.store.database)).toMatchObject({ deviceId, storeId });
+  // Whoever is signed in here, an owner's PIN is none of their business.
+  expect(await ani.store.call.staff.listOwnersForNewPin()).toEqual([]);
+  await devices.sync(ani);
 });
 
 test('a phone that was never away stays who it is, whichever code it enters', async () => {

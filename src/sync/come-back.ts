@@ -15,7 +15,8 @@ import { syncRequest } from './sync-request.ts';
 /** By a code from another device. A store of another business refuses the device, and its code stays good. */
 export async function comeBackByCode(context: RequestContext, joinCode: string): Promise<void> {
   const { serverAccess } = context.services;
-  serverAccess.saveToken(await enterStore(serverAccess, joinCode, requireBusinessProfile(context).id));
+  const { token } = await enterStore(serverAccess, joinCode, requireBusinessProfile(context).id);
+  serverAccess.saveToken(token);
 }
 
 const knownStoreShape = v.object({ isKnown: v.boolean() });

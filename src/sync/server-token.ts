@@ -2,12 +2,12 @@ import * as v from 'valibot';
 import { AppError, hasCode } from '../core/errors.ts';
 import { filledText } from '../core/json.ts';
 import type { ServerAccess } from '../core/server-access.ts';
-import type { JoinRequest } from '../core/server-api/access.ts';
+import type { JoinAnswer, JoinRequest } from '../core/server-api/access.ts';
 import type { AppServices } from '../core/services.ts';
 import { loadSyncSettings, wasShared } from '../core/sync-settings.ts';
 import { syncRequest } from './sync-request.ts';
 
-const tokenShape = v.object({ token: filledText });
+const accessShape = v.object({ token: filledText, mayRenewOwnerPin: v.fallback(v.boolean(), false) });
 
 /**
  * Does something on the server for a store that may have no place there yet, or none any more. A new one is opened only
@@ -45,13 +45,13 @@ export function requireServerToken(server: ServerAccess): void {
 }
 
 /** A token for a new store on the server, or for one that it has lost. */
-export const openStore = (server: ServerAccess, lostStoreId?: string): Promise<string> =>
-  fetchToken(server, `/api/v1/access/store${lostStoreId === undefined ? '' : `/${lostStoreId}`}`);
+export const openStore = async (server: ServerAccess, lostStoreId?: string): Promise<string> =>
+  (await askForAccess(server, `/api/v1/access/store${lostStoreId === undefined ? '' : `/${lostStoreId}`}`)).token;
 
-/** A token for the store that a code from one of its devices belongs to. */
-export async function enterStore(server: ServerAccess, code: string, businessId?: string): Promise<string> {
+/** A token for the store that a code belongs to. */
+export async function enterStore(server: ServerAccess, code: string, businessId?: string): Promise<JoinAnswer> {
   try {
-    return await fetchToken(server, '/api/v1/access/join', { code, businessId } satisfies JoinRequest);
+    return await askForAccess(server, '/api/v1/access/join', { code, businessId } satisfies JoinRequest);
   } catch (error) {
     if (!(error instanceof AppError && hasCode(error, 'JOIN_CODE_WRONG', 'OTHER_BUSINESS'))) throw error;
     throw new AppError(error.code, error.message, undefined, 'joinCode');
@@ -64,12 +64,12 @@ const renewals = new WeakMap<ServerAccess, Promise<void>>();
 export function renewServerToken(server: ServerAccess): Promise<void> {
   const current = renewals.get(server);
   if (current) return current;
-  const renewal = fetchToken(server, '/api/v1/access/token')
-    .then((token) => server.saveToken(token))
+  const renewal = askForAccess(server, '/api/v1/access/token')
+    .then(({ token }) => server.saveToken(token))
     .finally(() => renewals.delete(server));
   renewals.set(server, renewal);
   return renewal;
 }
 
-const fetchToken = async (server: ServerAccess, path: string, json = {}): Promise<string> =>
-  (await syncRequest(server, { method: 'POST', path, json }, tokenShape)).token;
+const askForAccess = (server: ServerAccess, path: string, json = {}): Promise<JoinAnswer> =>
+  syncRequest(server, { method: 'POST', path, json }, accessShape);

@@ -26,14 +26,19 @@ export interface KnownStoreAnswer {
 }
 
 /**
- * POST /api/v1/access/join, without a token: lets a further device in, and answers its token. Refused with JOIN_CODE_WRONG,
- * or with OTHER_BUSINESS: then the code is still good.
+ * POST /api/v1/access/join, without a token: lets a further device in. Refused with JOIN_CODE_WRONG, or with OTHER_BUSINESS:
+ * then the code is still good.
  */
 export interface JoinRequest {
   /** As the user typed or scanned it; small letters, blanks and dashes don't matter. */
   code: string;
   /** Whose data the device brings along. It may only get into a store of the same business. */
   businessId?: string | null;
+}
+
+export interface JoinAnswer extends TokenAnswer {
+  /** The code is from the server's operator, and the device brings no data along: there an owner may get a new PIN. */
+  mayRenewOwnerPin: boolean;
 }
 
 /** POST /api/v1/sync/join-codes: a code with which a further device can join this one's store. */

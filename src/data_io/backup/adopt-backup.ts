@@ -46,7 +46,7 @@ export function adoptBackup(
     const copy = openDatabase(storeFile.sqlite, connection, contract);
     runInTransaction(copy, () => {
       takeIdentity(copy, replaced, isFromElsewhere);
-      if (newPin) replaceOwnerPin(copy, newPin.ownerId, newPin.pinHash);
+      if (newPin) replaceOwnerPin(copy, newPin.ownerId, newPin.pinHash, 'PIN baru saat memulihkan backup');
     });
     copy.close();
   } finally {

@@ -13,7 +13,7 @@ import type { FileSteps } from './store-copy.ts';
  */
 export async function* leaveForOtherStore({ services }: RequestContext, joinCode: string): FileSteps<void> {
   // The present store never gets the token: this device would be two things at once if it stopped here.
-  const token = await enterStore(services.serverAccess, joinCode);
+  const access = await enterStore(services.serverAccess, joinCode);
   yield* backupDatabase(services, { kind: 'sebelum-gabung', keep: keptBackups.beforeJoining });
-  yield* beginEmpty(services, (empty) => writeSetting(empty, accessRecordKey, { token }));
+  yield* beginEmpty(services, (empty) => writeSetting(empty, accessRecordKey, access));
 }

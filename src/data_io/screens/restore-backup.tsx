@@ -8,9 +8,8 @@ import { validationError } from '../../core/errors.ts';
 import type { Progress } from '../../core/long-work.ts';
 import { chooseFile } from '../../platform/browser/choose-file.ts';
 import { call, startLongWork } from '../../screen_pieces/call.ts';
-import { PinField, SwitchRow } from '../../screen_pieces/fields.tsx';
+import { SwitchRow } from '../../screen_pieces/fields.tsx';
 import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
-import { SelectField } from '../../screen_pieces/select-field.tsx';
 import {
   completeApproval,
   emptyApproval,
@@ -21,6 +20,7 @@ import { useLongAction } from '../../screen_pieces/use-long-action.ts';
 import { useRead } from '../../screen_pieces/use-read.ts';
 import { WorkProgress } from '../../screen_pieces/work-progress.tsx';
 import type { Owner } from '../../staff/forgotten-pin.ts';
+import { NewOwnerPin } from '../../staff/screens/new-owner-pin.tsx';
 import { isOfLeftStore } from '../backup/backup-names.ts';
 import { contentText } from '../backup/content-text.ts';
 import type { BackupSource, RestoreQuestion } from '../backup/restore-backup.ts';
@@ -124,13 +124,7 @@ function ForgottenPin({ owners, form }: { owners: readonly Owner[]; form: Form<F
   return (
     <>
       <SwitchRow label="PIN pemilik lupa? Buat yang baru" id="restore-new-pin" {...form.toggle('isForgotten')} />
-      {form.values.isForgotten && (
-        <>
-          {owners.length > 1 && <SelectField label="Pemilik" options={owners} {...form.choice('ownerId')} />}
-          <PinField label="PIN baru (4–8 angka)" {...form.field('pin')} />
-          <PinField label="Ulangi PIN baru" {...form.field('repeat')} />
-        </>
-      )}
+      {form.values.isForgotten && <NewOwnerPin owners={owners} form={form} />}
     </>
   );
 }

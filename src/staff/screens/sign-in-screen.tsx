@@ -4,7 +4,7 @@ import Card from '@mui/material/Card';
 import CardActionArea from '@mui/material/CardActionArea';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
-import { MaxWidthContainer, Screen, useWindowSize } from 'kovani_mobile_ui';
+import { MaxWidthContainer, Screen, useNavigator, useWindowSize } from 'kovani_mobile_ui';
 import { type ReactNode, useState } from 'react';
 import { joinWithAnd } from '../../core/formats.ts';
 import { call } from '../../screen_pieces/call.ts';
@@ -14,6 +14,7 @@ import { PinPad } from '../../screen_pieces/pin-pad.tsx';
 import { useAction } from '../../screen_pieces/use-action.ts';
 import { useRead } from '../../screen_pieces/use-read.ts';
 import type { SignInUser } from '../sign-in.ts';
+import { NewOwnerPinDialog } from './new-owner-pin.tsx';
 
 const titleBarHeight = 64;
 
@@ -21,6 +22,8 @@ const titleBarHeight = 64;
 export function SignInScreen({ businessName }: { businessName: string }) {
   const users = useRead(call.staff.listSignInUsers);
   const switchedOff = useRead(call.staff.listSwitchedOffUsers);
+  const forgetfulOwners = useRead(call.staff.listOwnersForNewPin) ?? [];
+  const { showDialog } = useNavigator();
   const [chosenUsername, setChosenUsername] = useState<string | null>(null);
   const chosen = users?.find((user) => user.username === chosenUsername);
   return (
@@ -32,6 +35,17 @@ export function SignInScreen({ businessName }: { businessName: string }) {
           <Typography component="h2" variant="h5" sx={{ my: 2 }}>
             Siapa yang bertugas?
           </Typography>
+          {forgetfulOwners.length > 0 && (
+            <Button
+              fullWidth
+              variant="outlined"
+              data-testid="new-owner-pin"
+              onClick={() => showDialog(<NewOwnerPinDialog owners={forgetfulOwners} />)}
+              sx={{ mb: 2 }}
+            >
+              PIN pemilik lupa? Buat yang baru
+            </Button>
+          )}
           <CardList gap={1.5}>
             {users?.map((user) => (
               <Card key={user.id}>
@@ -115,6 +129,7 @@ function PinEntry({ user, onChange }: { user: SignInUser; onChange: () => void }
 const ForgottenPinHelp = () => (
   <Typography role="status" data-testid="forgotten-pin">
     Lupa PIN? Minta PIN baru ke pemilik. Kalau pemilik sendiri yang lupa: pasang aplikasi ini di HP lain, pilih
-    "Pulihkan dari file" dengan file backup toko, lalu buat PIN baru di situ.
+    "Pulihkan dari file" dengan file backup toko, lalu buat PIN baru di situ. Tidak punya file, tapi toko tercadang di
+    server: minta kode ke tim Kovani, lalu pilih "Gabung ke toko yang sudah ada" di HP lain itu.
   </Typography>
 );

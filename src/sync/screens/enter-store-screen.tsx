@@ -83,7 +83,7 @@ export function EnterStoreScreen({ deviceCode, isLost }: EnterStoreScreenProps) 
         >
           <Typography>
             {isLost
-              ? 'Server tidak mengenal HP ini. Minta kode di HP lain yang masih tersambung, atau pakai kode darurat di kertas. Data di HP ini tetap ada dan digabung dengan data toko.'
+              ? 'Server tidak mengenal HP ini. Minta kode di HP lain yang masih tersambung, atau pakai kode darurat di kertas. Kalau tidak ada, minta kode ke tim Kovani. Data di HP ini tetap ada dan digabung dengan data toko.'
               : 'Untuk HP yang seharusnya memakai toko lain. Data di HP ini disimpan dulu sebagai backup, lalu diganti data toko itu.'}
           </Typography>
           <JoinCodeField
@@ -129,7 +129,7 @@ const ReopenDialog = ({ isOnServer }: { isOnServer: boolean }) =>
   isOnServer ? (
     <ConfirmDialog
       title="Buka tempat baru di server?"
-      text="Toko ini mungkin masih ada di server. Buka tempat baru hanya bila tidak ada lagi HP lain atau kode di kertas untuk masuk ke sana. HP lain baru berbagi data dengan HP ini setelah masuk dengan kode dari HP ini."
+      text="Toko ini mungkin masih ada di server. Buka tempat baru hanya bila tidak ada lagi kode untuk masuk ke sana: dari HP lain, di kertas, atau dari tim Kovani. HP lain baru berbagi data dengan HP ini setelah masuk dengan kode dari HP ini."
       confirmLabel="Buka tempat baru"
       isDangerous
     />
