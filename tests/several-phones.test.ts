@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { makeOperatorCode } from '../server/access/join-codes.ts';
 import { createRoutes } from '../server/routes.ts';
 import { readSettings } from '../server/settings.ts';
 import { loseStore } from '../server/testing/lost-store.ts';
@@ -61,6 +62,7 @@ async function joinStore(deviceCode: string): Promise<Page> {
   await page.getByText('Gabung ke toko yang sudah ada').click();
   await page.getByLabel('Kode gabung').fill(code);
   await download(page, deviceCode);
+  await signIn(page);
   return page;
 }
 
@@ -68,7 +70,12 @@ async function download(page: Page, deviceCode: string): Promise<void> {
   await page.getByLabel('Kode perangkat').fill(deviceCode);
   await page.getByRole('button', { name: 'Gabung & unduh data' }).click();
   await page.getByText('Tergabung ke Bengkel Maju').waitFor();
-  await signIn(page);
+}
+
+/** The server's id of the shop that has sent something last. */
+async function findStore(): Promise<string> {
+  const [store] = await database.query<{ id: string }>('SELECT id FROM stores ORDER BY newest DESC LIMIT 1');
+  return String(store?.id);
 }
 
 async function sellOil(page: Page, pieces: number): Promise<void> {
@@ -182,16 +189,22 @@ test('a phone that moves to another outlet leaves no screen of the old one open'
   for (const phone of phones) expect(phone.problems).toEqual([]);
 });
 
-test('who has begun a shop by mistake finds the way into the right one', async () => {
+test('an owner with a new phone and no PIN, who has begun a shop there by mistake, gets back into the right one', async () => {
   const page = await (await switchOn()).open();
   await fillSetupWizard(page);
   await openSync(page);
   await page.getByText('Gabung ke toko lain').click();
-  await page.getByLabel('Kode gabung').fill(await makeCode());
+  await page.getByLabel('Kode gabung').fill(String((await makeOperatorCode(database, await findStore()))?.code));
   await page.getByRole('button', { name: 'Gabung', exact: true }).click();
   await page.getByRole('button', { name: 'Ganti' }).click();
   await page.getByText('Gabung ke toko yang sudah ada').click();
   await download(page, 'H2');
+  await page.getByTestId('new-owner-pin').click();
+  await page.getByLabel('PIN baru (4–8 angka)').fill('8642');
+  await page.getByLabel('Ulangi PIN baru').fill('8642');
+  await page.getByRole('button', { name: 'Simpan' }).click();
+  await page.getByText('PIN pemilik diganti').waitFor();
+  await signIn(page, 'Ani', '8642');
   await page.getByTestId('home-products').click();
   await page.getByText('Oli mesin').waitFor();
   for (const phone of phones) expect(phone.problems).toEqual([]);
@@ -199,8 +212,7 @@ test('who has begun a shop by mistake finds the way into the right one', async (
 
 test('after the server has lost the store, one phone opens it anew and the other comes to it', async () => {
   const budi = await joinStore('H2');
-  const [store] = await database.query<{ id: string }>('SELECT id FROM stores ORDER BY newest DESC LIMIT 1');
-  await loseStore(String(store?.id));
+  await loseStore(await findStore());
   await ani.getByText('Sinkronkan sekarang').click();
   await ani.getByRole('button', { name: 'Masuk lagi ke toko' }).click();
   await ani.getByRole('button', { name: 'Tidak ada HP yang bisa memberi kode' }).click();
@@ -214,5 +226,6 @@ test('after the server has lost the store, one phone opens it anew and the other
   await budi.getByRole('button', { name: 'Masuk', exact: true }).click();
   await budi.getByText('Sinkron aktif').waitFor();
   await budi.getByText('Perangkat di toko ini').click();
-  await budi.getByText('H1 ·').waitFor();
+  await budi.getByText('H2 · HP ini').waitFor();
+  await budi.getByRole('button', { name: 'Keluarkan H1' }).waitFor();
 });

@@ -12,7 +12,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
   },
   sync: {
     anybody: ['loadSyncStatus', 'syncNow'],
-    'signed-in': ['countLongUnsent', 'loadMessageCounts', 'loadPushKey', 'loadWhatsAppSettings', 'sendPushToken'],
+    'signed-in': ['loadLongUnsent', 'loadMessageCounts', 'loadPushKey', 'loadWhatsAppSettings', 'sendPushToken'],
     'OWNER ADMIN': [
       'comeBackByCode',
       'disableSync',

@@ -95,20 +95,21 @@ test('a run without news lets screens rest, but for who reads the status or has 
 test('what has waited for an hour is told while the device keeps trying in vain', async () => {
   vi.setSystemTime('2026-03-02T01:00:00Z');
   const { call } = store;
-  const countAfter = async (minutes: number, answers?: Answers) => {
+  const unsentAfter = async (minutes: number, answers?: Answers) => {
     vi.setSystemTime(Date.now() + minutes * 60_000);
     if (answers) await sync(answers).status;
-    return call.sync.countLongUnsent();
+    return call.sync.loadLongUnsent();
   };
   const lost: Answers = { push: () => undefined };
   await sync({}).status;
   addCustomer(store, 'Ani');
-  expect(await countAfter(59, lost)).toBe(0);
-  expect(await countAfter(2, lost)).toBe(1);
+  expect(await unsentAfter(59, lost)).toBeNull();
+  expect(await unsentAfter(2, lost)).toEqual({ count: 1, isShutOut: false });
   // Closed for the night, and opened again: its first run is still to come.
-  expect(await countAfter(600)).toBe(0);
-  expect(await countAfter(0, lost)).toBe(1);
-  expect(await countAfter(0, {})).toBe(0);
+  expect(await unsentAfter(600)).toBeNull();
+  expect(await unsentAfter(0, lost)).toEqual({ count: 1, isShutOut: false });
+  expect(await unsentAfter(0, { push: () => 'UNAUTHENTICATED' })).toEqual({ count: 1, isShutOut: true });
+  expect(await unsentAfter(0, {})).toBeNull();
 });
 
 test('who asks twice gets one run, and a device that works alone asks nobody', async () => {

@@ -47,17 +47,24 @@ export function loadSyncStatus(services: AppServices): SyncStatus {
 
 const usualWait = 60 * 60_000;
 
+export interface LongUnsent {
+  count: number;
+  /** The server doesn't know this device any more: no better line helps. */
+  isShutOut: boolean;
+}
+
 /**
- * How many changes wait for longer than usual, although the device keeps trying: the others don't see them. 0 while
+ * How many changes wait for longer than usual, although the device keeps trying: the others don't see them. Null while
  * nobody needs to care, also when the app has only just been opened again.
  */
-export function countLongUnsent({ database }: RequestContext): number {
+export function loadLongUnsent({ database }: RequestContext): LongUnsent | null {
   const { enabled, lastError, lastPushAt } = loadSyncSettings(database);
   const oldest = database.selectOne<{ at: string }>('SELECT at FROM sync_outbox ORDER BY id LIMIT 1');
-  if (!enabled || lastError === null || oldest === null) return 0;
+  if (!enabled || lastError === null || oldest === null) return null;
   const ageOf = (at: string | null) => Date.now() - Date.parse(at ?? oldest.at);
   const isTrying = ageOf(lastError.at) < 10 * 60_000;
-  return isTrying && Math.min(ageOf(oldest.at), ageOf(lastPushAt)) > usualWait ? pendingOutboxCount(database) : 0;
+  if (!isTrying || Math.min(ageOf(oldest.at), ageOf(lastPushAt)) <= usualWait) return null;
+  return { count: pendingOutboxCount(database), isShutOut: lastError.code === 'UNAUTHENTICATED' };
 }
 
 /** Brings the device and the server in step. It never fails: what went wrong is in the status. */

@@ -58,14 +58,14 @@ function HomeContent(store: StoreFacts) {
   const home = useReadByTheClock(call.workshop.loadWorkshopHome);
   const dueCount = useRead(call.workshop.countDueVehicles);
   const mapReminder = useRead(call.directory.loadMapReminder);
-  const unsentCount = useReadByTheClock(call.sync.countLongUnsent);
+  const unsent = useReadByTheClock(call.sync.loadLongUnsent);
   const onlyHere = useReadByTheClock(call.dataIo.loadOnlyHereSince);
   // Asked beside the rest, and not only when that is there: the notice would push the tiles down.
   const isStorageAtRisk = useIsStorageAtRisk();
   const groups = useHomeTiles(store, home?.jobs?.all, dueCount);
   // Together: what came later would push a tile away from under a finger.
   if (!drawer || !home || dueCount === undefined || mapReminder === undefined) return null;
-  if (unsentCount === undefined || onlyHere === undefined) return null;
+  if (unsent === undefined || onlyHere === undefined) return null;
   const isOnPhoneAlone = onlyHere?.isOnServer === false;
   return (
     <HomeColumns
@@ -74,7 +74,7 @@ function HomeContent(store: StoreFacts) {
           {isOnPhoneAlone && <OnlyHereNotice since={onlyHere.since} />}
           {systemRole === 'OWNER' && isStorageAtRisk && !isOnPhoneAlone && <StorageNotice />}
           {store.backupTroubleSince && <BackupNotice since={store.backupTroubleSince} />}
-          <UnsentNotice count={unsentCount} />
+          {unsent && <UnsentNotice {...unsent} />}
           <DrawerCards notices={drawer} />
           <SaleNotices {...home} />
           <WorkshopNow {...home} dueCount={dueCount} />

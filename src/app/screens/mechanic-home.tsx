@@ -24,7 +24,7 @@ export function MechanicHome(store: StoreFacts) {
   const { name, systemRole, roleName } = useSession();
   const { push, showDialog } = useNavigator();
   const lock = useAction(call.staff.signOut);
-  const unsentCount = useReadByTheClock(call.sync.countLongUnsent) ?? 0;
+  const unsent = useReadByTheClock(call.sync.loadLongUnsent);
   const tiles = useHomeTiles(store).flatMap((group) => group.tiles);
   const greeting = (
     <Stack direction="row" data-testid="home-hello" sx={{ gap: 2, alignItems: 'center' }}>
@@ -38,7 +38,7 @@ export function MechanicHome(store: StoreFacts) {
   return (
     <Box data-testid="home-jobs">
       <MyJobsScreen
-        footer={unsentCount > 0 && <UnsentNotice count={unsentCount} />}
+        footer={unsent && <UnsentNotice {...unsent} />}
         actions={
           <>
             <IconButton aria-label="Kunci (ganti pengguna)" data-testid="home-lock" onClick={() => lock.run()}>

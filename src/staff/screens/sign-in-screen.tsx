@@ -43,7 +43,7 @@ export function SignInScreen({ businessName }: { businessName: string }) {
               onClick={() => showDialog(<NewOwnerPinDialog owners={forgetfulOwners} />)}
               sx={{ mb: 2 }}
             >
-              PIN pemilik lupa? Buat yang baru
+              PIN pemilik lupa? Buat baru
             </Button>
           )}
           <CardList gap={1.5}>

@@ -173,12 +173,12 @@ function DeviceActions({ ownCode }: { ownCode: string | null }) {
             <Phone />
           </ListItemIcon>
           <ListItemText
-            primary={`${deviceCode} · ${deviceName}`}
+            primary={`${deviceCode} · ${deviceCode === ownCode ? 'HP ini' : deviceName}`}
             secondary={`terakhir ${lastPullAt === null ? '-' : formatDayMonthTime(lastPullAt)}`}
           />
           {isOwner && deviceCode !== ownCode && (
             <Button color="error" disabled={remove.busy} sx={{ ml: 'auto' }} onClick={() => remove.run(deviceCode)}>
-              Keluarkan HP ini
+              Keluarkan {deviceCode}
             </Button>
           )}
         </ListItem>
