@@ -196,6 +196,7 @@ test('an owner with a new phone and no PIN, who has begun a shop there by mistak
   await page.getByText('Gabung ke toko lain').click();
   await page.getByLabel('Kode gabung').fill(String((await makeOperatorCode(database, await findStore()))?.code));
   await page.getByRole('button', { name: 'Gabung', exact: true }).click();
+  await page.getByText(/^Di HP ini sekarang: Bengkel Maju · 0 order servis · 0 transaksi\./).waitFor();
   await page.getByRole('button', { name: 'Ganti' }).click();
   await page.getByText('Gabung ke toko yang sudah ada').click();
   await download(page, 'H2');

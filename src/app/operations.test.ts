@@ -384,7 +384,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
     ],
     anybody: ['loadBackups', 'loadRestoreQuestion', 'makeBackup', 'noteBackupSent', 'restoreBackup', 'shareBackup'],
     'signed-in': ['loadOnlyHereSince'],
-    OWNER: ['exportAllData', 'leaveForOtherStore'],
+    OWNER: ['exportAllData', 'leaveForOtherStore', 'loadOwnContent'],
   },
   directory: {
     anybody: ['findRegions', 'listOtherCountries', 'listVillages', 'nameRegions'],

@@ -1,7 +1,7 @@
 import { forAnybody, forRight, forSignedIn } from '../core/door.ts';
 import { backupDatabase } from './backup/backup-database.ts';
 import { loadBackups, shareBackup } from './backup/backup-list.ts';
-import { leaveForOtherStore } from './backup/leave-store.ts';
+import { leaveForOtherStore, loadOwnContent } from './backup/leave-store.ts';
 import { loadRestoreQuestion, restoreBackup } from './backup/restore-backup.ts';
 import { loadOnlyHereSince, noteBackupSent } from './backup/sent-backups.ts';
 import { exportAllData } from './export/export-all-data.ts';
@@ -33,5 +33,5 @@ export const operations = {
     rememberImportColumns,
     saveImport,
   }),
-  ...forRight('backup.manage', { exportAllData, leaveForOtherStore }),
+  ...forRight('backup.manage', { exportAllData, leaveForOtherStore, loadOwnContent }),
 };

@@ -31,7 +31,7 @@ const orderTables: Readonly<Record<string, string>> = {
   kos: 'kos_leases',
 };
 
-/** What a backup holds, so that its owner recognises it. */
+/** What a backup or a store holds, so that its owner recognises it. */
 export interface BackupContent {
   businessName: string | null;
   orderCount: number;
@@ -103,17 +103,19 @@ function checkContent(backup: AppDatabase): BackupCheckResult {
   const madeBy = readMeta(backup, 'app') ?? 'laundry';
   if (madeBy !== app) return refused(`ini backup aplikasi ${productNames[madeBy] ?? madeBy}, bukan ${product}`);
   if (contract > marker) return refused('backup dari versi aplikasi yang lebih baru — perbarui aplikasi dulu');
-  const profile = backup.selectOne<{ name: string | null }>('SELECT name FROM business_profile LIMIT 1');
-  const orders = orderTables[app];
+  return { ok: true, message: null, ...contentOf(backup) };
+}
+
+export function contentOf(store: AppDatabase): BackupContent {
+  const profile = store.selectOne<{ name: string | null }>('SELECT name FROM business_profile LIMIT 1');
+  const orders = orderTables[store.contract.app];
   return {
-    ok: true,
-    message: null,
     businessName: profile?.name ?? null,
-    orderCount: orders && hasTable(backup, orders) ? countOf(backup, orders) : 0,
-    salesCount: countOf(backup, 'sales'),
-    owners: listOwners(backup),
+    orderCount: orders && hasTable(store, orders) ? countOf(store, orders) : 0,
+    salesCount: countOf(store, 'sales'),
+    owners: listOwners(store),
   };
 }
 
-const countOf = (backup: AppDatabase, table: string): number =>
-  backup.selectOne<{ n: number }>(`SELECT count(*) AS n FROM ${table}`)?.n ?? 0;
+const countOf = (store: AppDatabase, table: string): number =>
+  store.selectOne<{ n: number }>(`SELECT count(*) AS n FROM ${table}`)?.n ?? 0;

@@ -4,8 +4,12 @@ import { accessRecordKey } from '../../core/server-access.ts';
 import { writeSetting } from '../../core/settings.ts';
 import { enterStore } from '../../sync/server-token.ts';
 import { backupDatabase } from './backup-database.ts';
+import { type BackupContent, contentOf } from './check-backup.ts';
 import { beginEmpty } from './rescue-store.ts';
 import type { FileSteps } from './store-copy.ts';
+
+/** What would go: whoever has two phones may have taken the wrong one. */
+export const loadOwnContent = ({ database }: RequestContext): BackupContent => contentOf(database);
 
 /**
  * For who has begun a store by mistake, and has a code from the right one. What is here becomes a backup. The app then

@@ -39,11 +39,11 @@ export function WelcomeScreen() {
         <Typography color="textSecondary">{appIdentity.tagline}</Typography>
       </Stack>
       <Stack sx={{ flex: isSideways ? 1 : 'none', gap: 1.5 }}>
-        {isLetIn && (
-          <Typography sx={{ textAlign: 'center' }}>
-            HP ini sudah diterima di toko. Tinggal gabung dan unduh datanya.
-          </Typography>
-        )}
+        <Typography sx={{ textAlign: 'center' }}>
+          {isLetIn
+            ? 'HP ini sudah diterima di toko. Tinggal gabung dan unduh datanya.'
+            : 'Toko Anda sudah ada di HP lain? Pilih Gabung.'}
+        </Typography>
         <Button
           variant={isLetIn ? 'outlined' : 'contained'}
           startIcon={<Storefront />}

@@ -38,6 +38,7 @@ export function EnableSyncDialog({ deviceCode }: { deviceCode: string | null }) 
         Semua data toko di HP ini dikirim ke server dan setelah itu tercadang otomatis. HP lain atau komputer kasir bisa
         bergabung ke toko yang sama.
       </Typography>
+      <Typography>Toko ini sudah dicadangkan dari HP lain? Tekan Nanti, lalu Gabung ke toko lain.</Typography>
       <DeviceCodeField {...form.field('deviceCode', '2–4 huruf/angka, unik per toko (mis. H1)')} />
     </FormDialog>
   );

@@ -4,6 +4,8 @@ import Typography from '@mui/material/Typography';
 import { MaxWidthContainer, Screen, useClose, useNavigator, useStayOpen } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { hasCode, validationError } from '../../core/errors.ts';
+import type { BackupContent } from '../../data_io/backup/check-backup.ts';
+import { contentText } from '../../data_io/backup/content-text.ts';
 import { call } from '../../screen_pieces/call.ts';
 import { ConfirmDialog } from '../../screen_pieces/confirm-dialog.tsx';
 import { ProgressLine } from '../../screen_pieces/progress-line.tsx';
@@ -54,7 +56,8 @@ export function EnterStoreScreen({ deviceCode, isLost }: EnterStoreScreenProps) 
       if (joinCode.trim() !== '') await call.sync.comeBackByCode(joinCode);
     } catch (error) {
       if (!hasCode(error, 'OTHER_BUSINESS') || !mayLeave || isLost) throw error;
-      if (await showDialog(<LeaveStoreDialog />)) await leaving.run(joinCode);
+      const content = await call.dataIo.loadOwnContent();
+      if (await showDialog(<LeaveStoreDialog content={content} />)) await leaving.run(joinCode);
       return;
     }
     await shareStore(deviceCode);
@@ -84,7 +87,7 @@ export function EnterStoreScreen({ deviceCode, isLost }: EnterStoreScreenProps) 
           <Typography>
             {isLost
               ? 'Server tidak mengenal HP ini. Minta kode di HP lain yang masih tersambung, atau pakai kode darurat di kertas. Kalau tidak ada, minta kode ke tim Kovani. Data di HP ini tetap ada dan digabung dengan data toko.'
-              : 'Untuk HP yang seharusnya memakai toko lain. Data di HP ini disimpan dulu sebagai backup, lalu diganti data toko itu.'}
+              : 'Toko yang sama: datanya digabung. Toko lain, juga yang dibuat baru di tiap HP: data di HP ini disimpan dulu sebagai backup, lalu diganti data toko itu.'}
           </Typography>
           <JoinCodeField
             disabled={busy}
@@ -114,12 +117,10 @@ export function EnterStoreScreen({ deviceCode, isLost }: EnterStoreScreenProps) 
   );
 }
 
-const LeaveStoreDialog = () => (
+const LeaveStoreDialog = ({ content }: { content: BackupContent }) => (
   <ConfirmDialog
     title="Ganti data di HP ini?"
-    text={
-      'Kode ini dari toko lain. Data di HP ini disimpan dulu sebagai backup "sebelum-gabung", lalu HP dikosongkan.\n\nAplikasi dimulai lagi. Tekan "Gabung ke toko yang sudah ada" untuk mengunduh data toko itu.'
-    }
+    text={`Di HP ini sekarang: ${contentText(content)}\n\nKode ini dari toko lain. Data di HP ini disimpan dulu sebagai backup "sebelum-gabung", lalu HP dikosongkan.\n\nAplikasi dimulai lagi. Tekan "Gabung ke toko yang sudah ada" untuk mengunduh data toko itu.`}
     confirmLabel="Ganti"
     isDangerous
   />

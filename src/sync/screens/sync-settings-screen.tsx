@@ -94,7 +94,7 @@ export function SyncSettingsScreen() {
             <ActionRow
               icon={<OtherStore />}
               title="Gabung ke toko lain"
-              hint="Bila toko di HP ini dibuat karena keliru"
+              hint="Bila toko di HP ini dibuat karena keliru, atau sudah dicadangkan dari HP lain"
               disabled={isRunning}
               onClick={() => enterStore(false)}
             />
