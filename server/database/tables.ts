@@ -130,6 +130,8 @@ const statements = [
   'ALTER TABLE devices ADD COLUMN IF NOT EXISTS heard_up_to bigint NOT NULL DEFAULT 0',
   'CREATE INDEX IF NOT EXISTS join_codes_of_store ON join_codes (store_id)',
   'ALTER TABLE join_codes ADD COLUMN IF NOT EXISTS by_operator boolean NOT NULL DEFAULT false',
+  // False while nobody knows whether WhatsApp has taken it.
+  'ALTER TABLE sent_messages ADD COLUMN IF NOT EXISTS confirmed boolean NOT NULL DEFAULT true',
 ];
 
 /** Runs what this database hasn't had yet, each by itself: who holds one table and waits for the next meets who does the opposite. */

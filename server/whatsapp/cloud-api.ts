@@ -10,7 +10,11 @@ export interface WhatsAppNumber extends Omit<WhatsAppRequest, 'enabled' | 'acces
 interface Outcome extends Omit<SendMessagesAnswer['results'][number], 'id'> {
   /** With this token nothing goes any more. */
   isTokenRefused?: true;
+  /** WhatsApp may have taken it all the same. */
+  isUnanswered?: true;
 }
+
+export const unanswered = { status: 'RETRY', error: 'WhatsApp belum menjawab' } as const;
 
 /** What isn't the message's own fault goes another time. */
 export async function postMessage(
@@ -24,8 +28,8 @@ export async function postMessage(
       method: 'POST',
       headers: { authorization: `Bearer ${number.accessToken}`, 'content-type': 'application/json' },
       body: JSON.stringify({ messaging_product: 'whatsapp', to, ...contentOf(number, text) }),
-      // The device waits for 20 seconds.
-      signal: AbortSignal.timeout(15_000),
+      // The device waits for 20 seconds, and hears the answer when it asks again.
+      signal: AbortSignal.timeout(60_000),
     });
     if (answer.ok) return { status: 'SENT' };
     const error = readJsonObject(await answer.text(), errorShape)?.error;
@@ -35,7 +39,8 @@ export async function postMessage(
     if (isTokenRefused) return { status: 'RETRY', error: 'WhatsApp menolak token toko', isTokenRefused };
     const isFinal = answer.status === 400 && !passingTroubles.has(error?.code ?? 0);
     return { status: isFinal ? 'FAILED' : 'RETRY', error: error?.message ?? `WhatsApp: HTTP ${answer.status}` };
-  } catch {
+  } catch (error) {
+    if (error instanceof Error && error.name === 'TimeoutError') return { ...unanswered, isUnanswered: true };
     return { status: 'RETRY', error: 'WhatsApp tidak bisa dihubungi' };
   }
 }

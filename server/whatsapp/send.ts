@@ -1,11 +1,11 @@
 import type { SendMessagesAnswer, SendMessagesRequest } from '../../src/core/server-api/messages.ts';
 import type { DeviceContext } from '../context.ts';
 import { Refusal } from '../refusal.ts';
-import { noteSent, sentAmong } from '../sent-messages.ts';
-import { postMessage } from './cloud-api.ts';
+import { noteFailed, noteSent, sentAmong, takeOn } from '../sent-messages.ts';
+import { postMessage, unanswered } from './cloud-api.ts';
 import { loadWhatsApp, switchOffRefused } from './settings.ts';
 
-/** Sends what waits on a device. */
+/** Sends what waits on a device. It may all come again, also while it is still on its way. */
 export async function sendMessages(
   context: DeviceContext,
   { messages }: SendMessagesRequest,
@@ -20,8 +20,15 @@ export async function sendMessages(
   let isRefused = false;
   const send = async ({ id, to, body }: SendMessagesRequest['messages'][number]) => {
     if (sent.includes(id)) return { id, status: 'SENT' } as const;
-    const { isTokenRefused, ...outcome } = await postMessage(context.settings.whatsAppUrl, sender, to, body);
+    if (!(await takeOn(context, id))) return { id, ...unanswered };
+    const { isTokenRefused, isUnanswered, ...outcome } = await postMessage(
+      context.settings.whatsAppUrl,
+      sender,
+      to,
+      body,
+    );
     if (outcome.status === 'SENT') await noteSent(context, id);
+    else if (!isUnanswered) await noteFailed(context, id);
     if (isTokenRefused) isRefused = true;
     return { id, ...outcome };
   };

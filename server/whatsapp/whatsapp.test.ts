@@ -1,6 +1,6 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { SendMessagesAnswer, WhatsAppRequest } from '../../src/core/server-api/messages.ts';
 import { openStore, startServer, TestDevice } from '../testing/test-server.ts';
 
@@ -72,6 +72,36 @@ test('messages go out from the store’s own number, and none goes twice', async
       components: [{ type: 'body', parameters: [{ type: 'text', text: 'Motor siap diambil' }] }],
     },
   });
+});
+
+test('no message goes again while WhatsApp may still take it, whichever device asks', async () => {
+  const device = await openStore(start());
+  await device.ask('POST', 'devices/whatsapp', settings);
+  const other = await device.invite();
+  const send = async (id: string, by = device) => {
+    const messages = [{ id, to: '6281', body: 'Motor siap' }];
+    return (await by.ask<SendMessagesAnswer>('POST', 'devices/whatsapp/send', { messages })).results;
+  };
+  received.length = 0;
+  const waiting = { status: 'RETRY', error: 'WhatsApp belum menjawab' };
+  let toOther: unknown;
+  meanwhile = async () => {
+    meanwhile = () => undefined;
+    toOther = await send('slow', other);
+  };
+  expect(await send('slow')).toMatchObject([{ status: 'SENT' }]);
+  expect(toOther).toMatchObject([waiting]);
+  expect(received).toHaveLength(1);
+
+  const limit = AbortSignal.timeout.bind(AbortSignal);
+  const patience = vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => limit(20));
+  meanwhile = () => new Promise((answer) => setTimeout(answer, 100));
+  expect([...(await send('lost')), ...(await send('lost'))]).toMatchObject([waiting, waiting]);
+  expect(received).toHaveLength(2);
+  patience.mockRestore();
+  meanwhile = () => undefined;
+  vi.setSystemTime(Date.now() + 11 * 60_000);
+  expect(await send('lost')).toMatchObject([{ status: 'SENT' }]);
 });
 
 test.each([
