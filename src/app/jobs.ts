@@ -57,7 +57,7 @@ export const jobs: readonly Job[] = [
   { everySeconds: 10 * 60, run: ({ database }) => keepDrawerCheckpoints(database) },
   { everySeconds: 60, run: runDailyLoyalty },
   { everySeconds: 10 * 60, run: runBirthdayRewards },
-  { everySeconds: 10 * 60, run: runServiceReminders },
+  { everySeconds: 60, run: runServiceReminders },
   { afterSeconds: 20, everySeconds: 60, run: (services) => sendNewPhotos(services, photoKinds) },
   { everySeconds: 10 * 60, run: (services) => clearAwayPhotos(services, photoKinds) },
   { everySeconds: 60 * 60, onReturn: true, run: runDailyReport },

@@ -1,4 +1,4 @@
-import { hasPermission } from '../core/access.ts';
+import { sessionHasPermission } from '../core/access.ts';
 import { businessInfoFor } from '../core/business-info.ts';
 import { hasClockLeapt } from '../core/confirmed-time.ts';
 import type { AppDatabase } from '../core/database/database.ts';
@@ -72,19 +72,21 @@ function usualOutletOf(database: AppDatabase, vehicleId: string): string {
 
 const dayKey = 'service_reminders_day';
 
+const maySend = ({ session }: AppServices): boolean =>
+  session !== null && sessionHasPermission(session, 'services.operate');
+
 /** Once a day and by daylight, where the owner wants it and the store has a number of its own. */
 export async function* runServiceReminders(services: AppServices): LongWork<void> {
   const { database } = services;
   const today = localDateOf(nowIso());
   const isWanted = autoReminderOn(database) && whatsAppRelayActive(database) && !isQuietTime(new Date());
-  if (!services.session || !isWanted || readMeta(database, dayKey) === today) return;
+  if (!isWanted || !maySend(services) || readMeta(database, dayKey) === today) return;
   // Another phone may have served the vehicle a moment ago. The next run tries again.
-  if (!(await catchUpWithOthers(services)) || !services.session) return;
+  if (!(await catchUpWithOthers(services)) || !maySend(services)) return;
   const context = requireRequestContext(services);
-  if (!hasPermission(context, 'services.operate') || hasClockLeapt(database)) return;
-  const { reminders } = dueServiceReminders(context);
-  for (const [done, { vehicleId, ownerPhone, isSent }] of reminders.entries()) {
-    if (ownerPhone && !isSent) sendServiceReminder(context, vehicleId);
+  const { reminders } = hasClockLeapt(database) ? { reminders: [] } : dueServiceReminders(context);
+  for (const [done, { vehicleId, ownerPhone, isSent, isLongDue }] of reminders.entries()) {
+    if (ownerPhone && !isSent && !isLongDue) sendServiceReminder(context, vehicleId);
     yield { done, total: reminders.length };
   }
   writeMeta(database, dayKey, today);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { estimateKm, estimateKmPerDay, type OdometerReading, serviceDueStatus } from './service-due.ts';
+import { estimateKm, estimateKmPerDay, isLongDue, type OdometerReading, serviceDueStatus } from './service-due.ts';
 
 const read = (...readings: [date: string, km: number][]): OdometerReading[] =>
   readings.map(([date, km]) => ({ date, km }));
@@ -19,6 +19,8 @@ test('the odometer goes on from the last visit, and never back', () => {
   expect([estimateKm(readings, '2026-01-31'), estimateKm(readings, '2026-01-05')]).toEqual([17_000, 15_000]);
 });
 
+const unknown = { date: null, km: null, presentKm: null, kmPerDay: null };
+
 test.each([
   [{ date: '2026-01-30' }, 'OVERDUE'],
   [{ date: '2026-01-31' }, 'SOON'],
@@ -30,6 +32,16 @@ test.each([
   [{ km: 17_001, presentKm: 17_000 }, 'OK'],
   [{ km: 17_000 }, 'OK'],
 ])('on 31 January a service at %o is %s', (schedule, status) => {
-  const unknown = { date: null, km: null, presentKm: null, kmPerDay: null };
   expect(serviceDueStatus({ ...unknown, ...schedule }, '2026-01-31')).toBe(status);
+});
+
+test.each([
+  [{ date: '2025-12-02' }, false],
+  [{ date: '2025-12-01' }, true],
+  [{ km: 17_000, presentKm: 23_000, kmPerDay: 100 }, false],
+  [{ km: 17_000, presentKm: 23_001, kmPerDay: 100 }, true],
+  [{ km: 17_000, presentKm: 23_001 }, false],
+  [{ date: '2026-01-30', km: 17_000, presentKm: 23_001, kmPerDay: 100 }, false],
+])('on 31 January a service at %o is long due: %s', (schedule, isLong) => {
+  expect(isLongDue({ ...unknown, ...schedule }, '2026-01-31')).toBe(isLong);
 });

@@ -31,7 +31,7 @@ export type DueStatus = (typeof dueStatuses)[number];
 /** So many days before a service its owner is told. */
 const noticeDays = 7;
 
-interface Schedule {
+export interface Schedule {
   /** The day of the next service, and what the odometer will show; one of them may be open. */
   date: DayKey | null;
   km: number | null;
@@ -45,4 +45,13 @@ export function serviceDueStatus({ date, km, presentKm, kmPerDay }: Schedule, to
   const kmLeft = km === null || presentKm === null ? Number.POSITIVE_INFINITY : km - presentKm;
   if (daysLeft < 0 || kmLeft <= 0) return 'OVERDUE';
   return daysLeft <= noticeDays || (kmPerDay && kmLeft <= noticeDays * kmPerDay) ? 'SOON' : 'OK';
+}
+
+/** After so many days nobody is reminded unasked: who stayed away for that long may have gone elsewhere. */
+export const remindedDays = 60;
+
+/** By the day of the service or, where none was planned, by when the odometer must have shown its distance. */
+export function isLongDue({ date, km, presentKm, kmPerDay }: Schedule, today: DayKey): boolean {
+  if (date !== null) return daysBetween(date, today) > remindedDays;
+  return km !== null && presentKm !== null && kmPerDay !== null && presentKm - km > remindedDays * kmPerDay;
 }

@@ -115,8 +115,10 @@ test('what an earlier version remembered of its reminders still counts', async (
   ]);
 });
 
-test("the store's own number reminds everybody once, when the owner wants that", async () => {
+test("the store's own number reminds once who is due, and nobody who stayed away for long, when the owner wants that", async () => {
   const customerId = addCustomer(store, 'Siti', { phone: '0812-3456-789' });
+  const goneId = addCustomer(store, 'Budi', { phone: '0813-1111-222' });
+  addVehicle(store, { plate: 'B 3', customerId: goneId }, { next_service_date: '2025-12-01' });
   addVehicle(store, { customerId }, { next_service_date: '2026-01-01' });
   addVehicle(store, { plate: 'B 2' }, { next_service_date: '2026-01-01' });
   const runOn = async (time: string) => {

@@ -15,7 +15,9 @@ import {
   dueStatuses,
   estimateKm,
   estimateKmPerDay,
+  isLongDue,
   type OdometerReading,
+  type Schedule,
   serviceDueStatus,
 } from './service-due.ts';
 
@@ -37,6 +39,7 @@ export interface ServiceReminder {
   kmPerDay: number | null;
   /** The owner was told of this very date and distance. */
   isSent: boolean;
+  isLongDue: boolean;
 }
 
 interface ReminderSearch {
@@ -113,11 +116,14 @@ export function dueServiceReminders(
 export const countDueServices = (database: AppDatabase): number =>
   database.remember('due services', localDateOf(nowIso()), () => dueServiceReminders({ database }, { limit: 0 }).count);
 
-function statusOf(vehicle: Scheduled, readings: readonly OdometerReading[], today: DayKey): DueStatus {
+const statusOf = (vehicle: Scheduled, readings: readonly OdometerReading[], today: DayKey): DueStatus =>
+  serviceDueStatus(scheduleOf(vehicle, readings, today), today);
+
+function scheduleOf(vehicle: Scheduled, readings: readonly OdometerReading[], today: DayKey): Schedule {
   const { next_service_date, next_service_km, odometer } = vehicle;
   const kmPerDay = estimateKmPerDay(readings);
   const presentKm = estimateKm(readings, today, kmPerDay) ?? odometer;
-  return serviceDueStatus({ date: next_service_date, km: next_service_km, presentKm, kmPerDay }, today);
+  return { date: next_service_date, km: next_service_km, presentKm, kmPerDay };
 }
 
 /** For one vehicle, however far away its service is. */
@@ -157,7 +163,8 @@ function remindersOf(database: AppDatabase, ids: readonly string[], today: DayKe
     const vehicle = vehicleOf.get(id);
     if (!vehicle) return [];
     const visits = readings.get(id) ?? [];
-    const status = statusOf(vehicle, visits, today);
+    const schedule = scheduleOf(vehicle, visits, today);
+    const status = serviceDueStatus(schedule, today);
     return {
       vehicleId: id,
       plate: vehicle.plate,
@@ -171,6 +178,7 @@ function remindersOf(database: AppDatabase, ids: readonly string[], today: DayKe
       estimatedKm: estimateKm(visits, today),
       kmPerDay: estimateKmPerDay(visits),
       isSent: wasReminded(vehicle),
+      isLongDue: isLongDue(schedule, today),
     };
   });
 }

@@ -10,6 +10,7 @@ import { useAction } from '../../screen_pieces/use-action.ts';
 import { readings, useRead } from '../../screen_pieces/use-read.ts';
 import type { WorkshopSettings } from '../../store/workshop-settings.ts';
 import { workshopModeLabels } from '../mode-labels.ts';
+import { remindedDays } from '../service-due.ts';
 import type { WorkshopSettingsPage } from '../settings-page.ts';
 import { settingsPairText } from '../settings-pairs.ts';
 import { LiftCount } from './lift-count.tsx';
@@ -104,7 +105,7 @@ function Settings({ settings, reminds, canSendMessages }: WorkshopSettingsPage) 
           label="Kirim pengingat servis otomatis dari HP ini"
           hint={
             canSendMessages
-              ? 'Sekali sehari, kendaraan yang jatuh tempo dikirimi pengingat lewat WhatsApp otomatis. Nyalakan di satu HP saja.'
+              ? `Sekali sehari, kendaraan yang jatuh tempo dikirimi pengingat lewat WhatsApp otomatis. Yang lewat lebih dari ${remindedDays} hari tidak dikirimi. Nyalakan di satu HP saja.`
               : 'Butuh add-on WhatsApp otomatis. Tanpa itu, kirim pengingat sendiri dari daftar Jatuh tempo servis.'
           }
           checked={reminds}
