@@ -12,7 +12,8 @@ interface StoredSettings extends Omit<WhatsAppRequest, 'accessToken'> {
 
 const untouched: StoredSettings = {
   enabled: false,
-  mode: 'text',
+  // Plain texts reach only those who have just written to the shop.
+  mode: 'template',
   phoneNumberId: '',
   templateName: '',
   templateLang: 'id',

@@ -158,7 +158,8 @@ test('the token stays on the server, sealed with its key', async () => {
 
 test('a server without a key says that it can’t send', async () => {
   const device = await openStore(startServer());
-  expect(await device.ask('GET', 'devices/whatsapp')).toMatchObject({ serverReady: false, available: false });
+  const untouched = { serverReady: false, available: false, mode: 'template' };
+  expect(await device.ask('GET', 'devices/whatsapp')).toMatchObject(untouched);
   await expect(device.ask('POST', 'devices/whatsapp', settings)).rejects.toThrow('WHATSAPP_NOT_READY');
   await expect(device.ask('POST', 'devices/whatsapp/send', { messages: [] })).rejects.toThrow('WHATSAPP_DISABLED');
 });

@@ -12,7 +12,14 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
   },
   sync: {
     anybody: ['loadSyncStatus', 'syncNow'],
-    'signed-in': ['loadLongUnsent', 'loadMessageCounts', 'loadPushKey', 'loadWhatsAppSettings', 'sendPushToken'],
+    'signed-in': [
+      'loadLastMessageError',
+      'loadLongUnsent',
+      'loadMessageCounts',
+      'loadPushKey',
+      'loadWhatsAppSettings',
+      'sendPushToken',
+    ],
     'OWNER ADMIN': [
       'comeBackByCode',
       'disableSync',

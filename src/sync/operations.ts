@@ -1,6 +1,7 @@
 import { forAnybody, forRight, forSignedIn } from '../core/door.ts';
 import { comeBackByCode, isStoreOnServer, reopenStore } from './come-back.ts';
 import { disableSync, enableSync } from './enable-sync.ts';
+import { loadLastMessageError } from './last-message-error.ts';
 import { loadPushKey, sendPushToken } from './push-token.ts';
 import { loadStoreDevices, makeJoinCode, removeStoreDevice } from './store-devices.ts';
 import { loadLongUnsent, loadSyncStatus, watchSync } from './sync-run.ts';
@@ -9,7 +10,14 @@ import { loadWhatsAppSettings, saveWhatsAppSettings } from './whatsapp-settings.
 
 export const operations = {
   ...forAnybody({ loadSyncStatus, syncNow: watchSync }),
-  ...forSignedIn({ loadLongUnsent, loadMessageCounts, loadPushKey, loadWhatsAppSettings, sendPushToken }),
+  ...forSignedIn({
+    loadLastMessageError,
+    loadLongUnsent,
+    loadMessageCounts,
+    loadPushKey,
+    loadWhatsAppSettings,
+    sendPushToken,
+  }),
   ...forRight('settings.manage', { resendFailedMessages, saveWhatsAppSettings }),
   ...forRight('sync.manage', {
     comeBackByCode,

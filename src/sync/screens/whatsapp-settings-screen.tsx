@@ -63,13 +63,13 @@ function WhatsAppForm({ loaded }: { loaded: WhatsAppAnswer }) {
   return (
     <FormScreen title={title} form={form} isReadOnly={!mayChange}>
       <Typography color="textSecondary">
-        Pesan "siap diambil" (dengan tautan cek status) dan pengingat pengambilan terkirim sendiri lewat WhatsApp Cloud
-        API dari nomor WhatsApp Business toko. Token akses disimpan terenkripsi di server, tidak di HP ini. Pengaturan
-        ini berlaku untuk semua HP toko.
+        Estimasi, pesan "siap diambil" (dengan tautan cek status), pengingat pengambilan, kabar part datang, dan
+        pengingat servis terkirim sendiri lewat WhatsApp Cloud API dari nomor WhatsApp Business toko. Token akses
+        disimpan terenkripsi di server, tidak di HP ini. Pengaturan ini berlaku untuk semua HP toko.
       </Typography>
       <ManagedSettings>
         <Stack sx={{ gap: 2 }}>
-          <SwitchRow label="Kirim WhatsApp otomatis" {...form.toggle('enabled')} />
+          <SwitchRow label="Kirim WhatsApp otomatis" hint="WhatsApp menagih tiap pesan." {...form.toggle('enabled')} />
           <TextField
             label="Phone number ID"
             {...field('phoneNumberId', 'Dari Meta Business → WhatsApp → API Setup')}
@@ -103,7 +103,11 @@ function WhatsAppForm({ loaded }: { loaded: WhatsAppAnswer }) {
             <RadioRows
               label="Jenis pesan"
               options={[
-                { value: 'text', label: 'Teks biasa (pelanggan pernah chat dalam 24 jam)' },
+                {
+                  value: 'text',
+                  label: 'Teks biasa (pelanggan pernah chat dalam 24 jam)',
+                  hint: 'Yang lain tidak menerima apa-apa.',
+                },
                 { value: 'template', label: 'Template yang disetujui Meta' },
               ]}
               {...form.choice('mode')}
@@ -129,6 +133,7 @@ function WhatsAppForm({ loaded }: { loaded: WhatsAppAnswer }) {
 
 function MessageQueue({ mayResend }: { mayResend: boolean }) {
   const counts = useRead(call.sync.loadMessageCounts);
+  const lastError = useRead(call.sync.loadLastMessageError);
   const resend = useAction(call.sync.resendFailedMessages);
   if (!counts) return null;
   const { pending, sent, failed } = counts;
@@ -138,6 +143,7 @@ function MessageQueue({ mayResend }: { mayResend: boolean }) {
       <Typography>
         Menunggu {pending} · terkirim {sent} · gagal {failed}
       </Typography>
+      {lastError && <Typography color="error">Kesalahan terakhir: {lastError}</Typography>}
       {mayResend && (failed > 0 || resend.busy) && (
         <Button
           startIcon={<Replay />}
