@@ -34,6 +34,7 @@ import { registerOrderMessages } from '../sync/order-messages.ts';
 import { renewServerToken } from '../sync/server-token.ts';
 import { registerStoredSums, type StoredSum } from '../sync/stored-sums.ts';
 import { registerSyncHooks, type SyncHook } from '../sync/sync-hooks.ts';
+import { dropRemindersOfSold } from '../workshop/sent-reminders.ts';
 import { takeBackCancelledVisits } from '../workshop/take-back-visit.ts';
 import { photoKinds } from './photo-kinds.ts';
 
@@ -120,9 +121,11 @@ const syncHooks: readonly SyncHook[] = [
     },
   },
   {
-    // Before all is here, the last visit may be missing.
+    // Before all is here, the last visit may be missing, or the owner of a vehicle.
     afterPull: ({ database }, _, isWhole) => {
-      if (isWhole && hasVisits(database)) takeBackCancelledVisits(database);
+      if (!isWhole || !hasVisits(database)) return;
+      takeBackCancelledVisits(database);
+      dropRemindersOfSold(database);
     },
   },
   {

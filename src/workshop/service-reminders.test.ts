@@ -172,3 +172,41 @@ test('a clock that once stands a year ahead reminds nobody', async () => {
   }
   expect(messages()).toEqual([]);
 });
+
+test('who has bought a vehicle is reminded though the seller was, who hears no more from any phone', async () => {
+  const devices = new SyncedDevices(Date.parse('2026-03-02T03:00:00Z'));
+  const counter = await devices.begin();
+  const office = await devices.join();
+  const ids = await devices.on(counter, (device) => {
+    const [seller = '', buyer = ''] = ['0812-3456-789', '0813-1111-222'].map((phone) =>
+      addCustomer(device, phone, { phone }),
+    );
+    const vehicleId = addVehicle(device, { customerId: seller }, { next_service_date: '2026-03-01' });
+    return { seller, buyer, vehicleId };
+  });
+  const { seller = '', buyer = '', vehicleId = '' } = ids ?? {};
+  await devices.meet();
+  writeSetting(office.store.database, 'whatsapp.relay', { enabled: true });
+  const sell = (device: typeof office, owner: string) =>
+    devices.on(device, ({ call }) => call.serviceOrders.changeVehicleOwner(vehicleId, owner));
+  const remind = () => devices.on(office, ({ call }) => call.workshop.sendServiceReminder(vehicleId));
+  const waitingInOffice = async () => {
+    const { reminders } = await office.store.call.workshop.dueServiceReminders({});
+    return [reminders[0]?.isSent, ...office.store.database.selectAll('SELECT "to" FROM outgoing_messages')];
+  };
+
+  office.isOnline = false;
+  await remind();
+  await sell(counter, buyer);
+  await devices.sync(counter);
+  expect(await waitingInOffice()).toEqual([true, { to: '628123456789' }]);
+  office.isOnline = true;
+  await devices.sync(office);
+  expect(await waitingInOffice()).toEqual([false]);
+
+  await remind();
+  await devices.sync(office);
+  expect(await waitingInOffice()).toEqual([true, { to: '628131111222' }]);
+  await sell(office, seller);
+  expect(await waitingInOffice()).toEqual([false]);
+});

@@ -40,7 +40,7 @@ test('a vehicle that was entered twice becomes one, and keeps what stood under t
   const right = addVehicle(
     store,
     { plate: 'B 2', type: 'OTHER', brand: 'Yamaha', odometer: 500, customerId: siti as string },
-    schedule,
+    { ...schedule, reminded_of: '2026-07-01|12000' },
   );
   const wrong = addVehicle(
     store,
@@ -51,6 +51,7 @@ test('a vehicle that was entered twice becomes one, and keeps what stood under t
   expect(getVehicle(store.database, right)).toMatchObject({
     ...{ type: 'MOTOR', brand: 'Yamaha', color: 'Merah', odometer: 700, customer_id: budi },
     ...schedule,
+    reminded_of: null,
   });
 });
 

@@ -8,7 +8,7 @@ import { invalidError } from '../../core/errors.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import { nowIso } from '../../core/time.ts';
 import { displayPlate, plateKey, validatePlate } from './plates.ts';
-import { noNextService } from './save-vehicle.ts';
+import { forgetReminder, noNextService } from './save-vehicle.ts';
 import { findVehicleRow, getVehicle, type Vehicle, vehicleIdFromPlate } from './vehicle-records.ts';
 
 interface PlateCorrection {
@@ -52,6 +52,7 @@ export function correctPlate(
     } else {
       insertRow(database, 'vehicles', { id, ...values, created_at: now, updated_at: now });
     }
+    if (known && hasNextService(known) && known.customer_id !== values.customer_id) forgetReminder(database, id);
     const movedOrders = moveVehicleHistory(database, old.id, { id, plate }, now);
     // Should it come back, it must not remind of the same visit.
     updateWhere(database, 'vehicles', { deleted_at: now, ...noNextService }, 'id = ?', [old.id]);

@@ -10,6 +10,7 @@ import { camelCase, trimOrNull } from '../../core/texts.ts';
 import { nowIso } from '../../core/time.ts';
 import { getLiveCustomer } from '../../customers/customer-view.ts';
 import { resolveMergedCustomer } from '../../customers/merged-customers.ts';
+import { dropUnsentMessages } from '../../sync/outgoing-messages.ts';
 import { displayPlate, plateKey, validatePlate } from './plates.ts';
 import { findVehicleRow, type Vehicle, vehicleIdFromPlate } from './vehicle-records.ts';
 
@@ -46,6 +47,8 @@ export function saveVehicle({ database, session }: RequestContext, input: Vehicl
     if (stored) {
       const revived = stored.deleted_at === null ? {} : { deleted_at: null, ...noNextService };
       updateWhere(database, 'vehicles', { ...values, ...revived }, 'id = ?', [id]);
+      const formerOwner = stored.customer_id && resolveMergedCustomer(database, stored.customer_id);
+      if (formerOwner !== values.customer_id) forgetReminder(database, id);
     } else {
       insertRow(database, 'vehicles', { id, ...values, created_at: now, updated_at: now });
     }
@@ -57,6 +60,12 @@ export function saveVehicle({ database, session }: RequestContext, input: Vehicl
     });
     return id;
   });
+}
+
+/** A new owner hasn't been reminded of the next service, and the former one hears no more of it. */
+export function forgetReminder(database: AppDatabase, vehicleId: string): void {
+  dropUnsentMessages(database, vehicleId);
+  updateWhere(database, 'vehicles', { reminded_of: null }, 'id = ? AND reminded_of IS NOT NULL', [vehicleId]);
 }
 
 /** A plate that comes back may have been somebody's typing error, with the schedule of another vehicle. */
