@@ -14,7 +14,7 @@ export interface FoundOrder {
   /** It has more than a page can show: no lines, decisions and photos then. */
   isTooLong: boolean;
   lines: Row<'service_order_lines'>[];
-  /** Also those about another price than the line has now, as for the shop's devices. */
+  /** The oldest first, also those about another price than the line has now, as for the shop's devices. */
   approvals: Row<'service_order_approvals'>[];
   /** Those that the shop lets its customers see. */
   photos: Row<'service_order_photos'>[];
@@ -106,7 +106,7 @@ export async function findOrder(queries: Queries, trackCode: string): Promise<Fo
     order,
     isTooLong: entries.some(({ data }) => !data),
     lines: rowsOf('service_order_lines').sort((a, b) => (a.created_at + a.id < b.created_at + b.id ? -1 : 1)),
-    approvals: rowsOf('service_order_approvals'),
+    approvals: rowsOf('service_order_approvals').sort((a, b) => (a.at + a.id < b.at + b.id ? -1 : 1)),
     photos: photosOnLink ? live(rowsOf('service_order_photos')).filter(isShown) : [],
     customer: rowsOf('customers')[0],
     shop: {

@@ -7,7 +7,8 @@ import { inviteSentence } from '../../src/printing/invite-texts.ts';
 import { estimateTotalOfLines, lineTotal } from '../../src/service_orders/bill/line-totals.ts';
 import { billRows, toldBill } from '../../src/service_orders/bill/told-bill.ts';
 import { newWorkAmong } from '../../src/service_orders/done-work.ts';
-import { partsToComeText } from '../../src/service_orders/parts-to-come.ts';
+import { formerAnswers, priceChangeText } from '../../src/service_orders/former-prices.ts';
+import { partsOnTheirWay, partsToComeText } from '../../src/service_orders/parts-to-come.ts';
 import { serviceDueText } from '../../src/service_orders/service-due-text.ts';
 import { workshopDetails } from '../../src/service_orders/workshop-details.ts';
 import { pageStyle } from '../page-style.ts';
@@ -123,13 +124,16 @@ function readyText(order: FoundOrder['order'], lines: readonly Line[], approvals
     : 'Ada pekerjaan yang mungkin belum selesai. Tunggu kabar bengkel sebelum menjemput.';
 }
 
-/** In the shop's time, named so that nobody can mistake it. */
-function promisedText({ order, shop }: FoundOrder): string | null {
+/** In the shop's time, named so that nobody can mistake it. Nobody can keep a promise before the part is there. */
+function promisedText({ order, shop, lines, approvals }: FoundOrder): string | null {
   if (!order.promised_at || order.status === 'READY' || isClosed(order.status)) return null;
+  const promised = new Date(order.promised_at);
+  const day = new Intl.DateTimeFormat('sv-SE', { timeZone: shop.timezone }).format(promised);
+  if (partsOnTheirWay(lines, approvals).some(({ part_eta }) => part_eta && part_eta > day)) return null;
   const time = new Intl.DateTimeFormat('id-ID', {
     ...{ weekday: 'long', day: 'numeric', month: 'long', hour: '2-digit', minute: '2-digit', timeZoneName: 'short' },
     timeZone: shop.timezone,
-  }).format(new Date(order.promised_at));
+  }).format(promised);
   // As the shop itself writes times.
   return `Janji selesai: ${time.replace(/(\d\d)\.(\d\d)/, '$1:$2')}`;
 }
@@ -148,21 +152,26 @@ ${isBeforeFree && html`<small>belum dipotong servis gratis</small>`}</td>
 }
 
 function questionSection(found: FoundOrder, { asked, settled, mark }: ShownEstimate, refused: Refused | null): Html {
+  const former = formerAnswers(found.order, found.approvals);
+  const question = (line: Line, name: Html | string) => {
+    const formerly = former.get(line.id);
+    return row(line, name, formatRupiah(lineTotal(line)), formerly ? priceChangeText(line, formerly) : null);
+  };
   // What is asked about later isn't what the card pays.
   const isFirst = !settled.some(({ state, unit_price }) => state === 'agreed' && unit_price > 0);
   if (!found.isInTouch || lastDigits(found.customer?.phone) === null) {
     return html`<section><h2>Perlu persetujuan Anda</h2>
-<table>${asked.map((line) => row(line, line.description, formatRupiah(lineTotal(line))))}${totalRow(found, 'Total', asked, isFirst)}</table>
+<table>${asked.map((line) => question(line, line.description))}${totalRow(found, 'Total', asked, isFirst)}</table>
 <p>Sampaikan jawaban Anda langsung ke bengkel.</p></section>`;
   }
   const ticked = refused?.answer.mark === mark ? refused.answer.approved : asked.map(({ id }) => id);
   const tick = ({ id, description }: Line) =>
     html`<label><input type="checkbox" name="approved" value="${id}"${ticked.includes(id) ? raw(' checked') : ''}>${description}</label>`;
   return html`<section><h2>Perlu persetujuan Anda</h2>
-<p>Centang yang boleh dikerjakan.</p>
+<p>Centang yang boleh dikerjakan. Yang tidak dicentang tidak dikerjakan. Masih ragu? Hubungi bengkel dulu.</p>
 <form method="post" autocomplete="off">
 <input type="hidden" name="mark" value="${mark}">
-<table>${asked.map((line) => row(line, tick(line), formatRupiah(lineTotal(line))))}${totalRow(found, 'Total semua', asked, isFirst)}</table>
+<table>${asked.map((line) => question(line, tick(line)))}${totalRow(found, 'Total semua', asked, isFirst)}</table>
 <label>4 angka terakhir nomor HP Anda
 <input type="tel" name="digits" inputmode="numeric" pattern="[0-9]{4}" maxlength="4" required></label>
 <button class="main" name="answer" value="ticked">Setujui yang dicentang</button>

@@ -6,6 +6,7 @@ import { isInPiecesSql } from '../inventory/whole-units.ts';
 import { billableServiceOrderLines } from '../service_orders/bill/billable-lines.ts';
 import { catchAllVariantIds } from '../service_orders/catch-all-variants.ts';
 import { newWorkAmong, recalledLines, undoneWhenReady } from '../service_orders/done-work.ts';
+import { agreedBeforeRefusal } from '../service_orders/former-prices.ts';
 import {
   agreedLines,
   approvalsOfOrders,
@@ -132,10 +133,11 @@ export function orderEstimate(context: RequestContext, detail: ServiceOrderDetai
   const isWorkshop = order.kind === 'WORKSHOP';
   const isInWork = ['APPROVED', 'IN_PROGRESS', 'WAITING_PARTS'].includes(order.status);
 
+  const agreedBefore = agreedBeforeRefusal(order, lines, answers);
   const undone = undoneWhenReady(order, recalledLines(order.kind, lines, answers, order.ready_at));
 
   const facts = {
-    ...{ mayTakeMoney, summary, latest, awaiting: new Set(awaiting), staffNames: staffNames(database) },
+    ...{ mayTakeMoney, summary, latest, agreedBefore, awaiting: new Set(awaiting), staffNames: staffNames(database) },
     mechanicId: order.assignee_user_id,
   };
   return {

@@ -33,9 +33,10 @@ test('a row tells what a line is, who does it and where it stands, and mechanics
     latest,
     awaiting: new Set(lines.filter((line) => isAwaitingApproval('WORKSHOP', line, latest)).map((line) => line.id)),
     staffNames: new Map([[budi, 'Budi']]),
+    agreedBefore: new Map(),
     mechanicId: null,
   };
-  const none = { isDeclined: false, decision: null, part: null, warranty: null, amount: null };
+  const none = { isDeclined: false, decision: null, formerTotal: null, part: null, warranty: null, amount: null };
   const nobody = 'Mekanik: belum ditentukan';
   expect(orderLineRows(lines, { ...facts, mayTakeMoney: true }).map(({ line: _, ...row }) => row)).toEqual([
     {

@@ -2,6 +2,7 @@ import { formatQtyMilli, formatRupiah } from '../core/formats.ts';
 import { formatNumericDate } from '../printing/receipt-lines.ts';
 import type { ApprovalSummary } from '../service_orders/bill/billable-lines.ts';
 import { lineTotal } from '../service_orders/bill/line-totals.ts';
+import type { FormerPrice } from '../service_orders/former-prices.ts';
 import { answerChannelTexts, type LineApproval } from '../service_orders/line-approvals.ts';
 import type { OrderLine } from '../service_orders/order-records.ts';
 import { serviceDueText } from '../service_orders/service-due-text.ts';
@@ -14,6 +15,8 @@ export interface OrderLineFacts {
   summary: ApprovalSummary;
   /** The decision that counts, by line. */
   latest: ReadonlyMap<string, LineApproval>;
+  /** As `agreedBeforeRefusal` gives it. */
+  agreedBefore: ReadonlyMap<string, FormerPrice>;
   /** The lines that wait for a decision. */
   awaiting: ReadonlySet<string>;
   staffNames: ReadonlyMap<string, string>;
@@ -36,6 +39,8 @@ export interface OrderLineRow {
   /** "2 × Rp50.000 · Mekanik: Budi" */
   work: string;
   decision: Remark | null;
+  /** What the customer had agreed to pay before they refused a higher price. */
+  formerTotal: number | null;
   part: Remark | null;
   warranty: string | null;
   amount: string | null;
@@ -53,12 +58,14 @@ export function orderLineRows(lines: readonly OrderLine[], facts: OrderLineFacts
 function orderLineRow(line: OrderLine, facts: OrderLineFacts): Omit<OrderLineRow, 'key'> {
   const isDeclined = facts.summary.declined.includes(line.id);
   const warranty = serviceDueText(line.warranty_until_date, line.warranty_until_km);
+  const before = facts.mayTakeMoney && facts.agreedBefore.get(line.id);
   const hasAmount = facts.mayTakeMoney && !facts.summary.unpriced.includes(line.id);
   return {
     line: facts.mayTakeMoney ? line : { ...line, unit_price: 0 },
     isDeclined,
     work: [quantityText(line, hasAmount), mechanicText(line, facts)].filter(Boolean).join(' · '),
     decision: decisionRemark(line, facts),
+    formerTotal: before ? lineTotal(before) : null,
     part: line.special_order === 1 ? partRemark(line) : null,
     warranty: warranty === '' ? null : `Garansi s.d. ${warranty}`,
     amount: hasAmount ? (isDeclined ? '-' : formatRupiah(lineTotal(line))) : null,

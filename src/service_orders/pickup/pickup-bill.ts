@@ -16,8 +16,10 @@ import { lineTotal } from '../bill/line-totals.ts';
 import { serviceOrderDiscount } from '../bill/order-discount.ts';
 import type { ServiceOrderPaymentState } from '../bill/payment-state.ts';
 import { cashierDiscountNeedsApproval, serviceOrderPaymentState } from '../bill/read-payment-state.ts';
+import { agreedBeforeRefusal, agreedBeforeText } from '../former-prices.ts';
+import { approvalsOfOrders } from '../line-approvals.ts';
 import { getVisibleOrder, requireCashierRight } from '../order-guards.ts';
-import type { OrderLine, ServiceOrder } from '../order-records.ts';
+import { type OrderLine, type ServiceOrder, serviceOrderLines } from '../order-records.ts';
 import { quotaUnitLabel } from '../other-trades/laundry-quota.ts';
 import { type QuotaPreview, serviceOrderQuotaPreview } from '../other-trades/quota-preview.ts';
 import { isMoreThanCashPaid, pickupObstacle } from './pick-up-order.ts';
@@ -37,6 +39,8 @@ export interface PickupBill extends Bill {
   /** Somebody else may have handed the order over, or found more work, since the cashier began. */
   obstacle: string | null;
   kind: string;
+  /** What isn't billed, and may be done all the same: the customer refused a higher price than they had agreed to. */
+  refused: string[];
   /** Who gave no name has no balance, and can't owe anything. */
   isNamed: boolean;
   payment: ServiceOrderPaymentState;
@@ -90,6 +94,7 @@ export function loadPickupBill(context: RequestContext, orderId: string, choices
     lines: billLines(order, lines, payment),
     obstacle: obstacleText(database, order, summary),
     kind: order.kind,
+    refused: refusedTexts(database, order),
     isNamed,
     payment,
     agreedDiscount: agreed && { discount: agreed, reason: agreed.reason },
@@ -112,6 +117,15 @@ export function loadPickupBill(context: RequestContext, orderId: string, choices
     },
     points: isPrepaid ? null : promisedPoints(database, customerId, payment, credit),
   };
+}
+
+function refusedTexts(database: AppDatabase, order: ServiceOrder): string[] {
+  const lines = serviceOrderLines(database, order.id);
+  const former = agreedBeforeRefusal(order, lines, approvalsOfOrders(database, [order.id]));
+  return lines.flatMap(({ id, description }) => {
+    const price = former.get(id);
+    return price ? `${description} ditolak. ${agreedBeforeText(lineTotal(price))}.` : [];
+  });
 }
 
 function promisedPoints(

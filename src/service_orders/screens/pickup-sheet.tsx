@@ -114,6 +114,11 @@ function Payment({ orderId, bill: newest, choices, onChoose }: PaymentProps) {
       )}
       <DialogContent ref={form.ref} sx={{ pt: 0 }}>
         {!form.busy && (newest.obstacle ? <Alert severity="warning">{newest.obstacle}</Alert> : priceChange)}
+        {bill.refused.length > 0 && (
+          <Alert severity="warning" data-testid="pickup-refused">
+            {bill.refused.join(' ')} Sudah dikerjakan? Ketuk itemnya di order.
+          </Alert>
+        )}
         {payment.mode === 'PREPAID' ? (
           <PrepaidChanges kind={bill.kind} payment={payment} />
         ) : (

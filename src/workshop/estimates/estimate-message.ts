@@ -6,6 +6,7 @@ import { billableServiceOrderLines } from '../../service_orders/bill/billable-li
 import { billEstimate } from '../../service_orders/bill/estimate-bill.ts';
 import { lineTotal } from '../../service_orders/bill/line-totals.ts';
 import type { OrderBill } from '../../service_orders/bill/order-bill.ts';
+import { formerAnswers, priceChangeText } from '../../service_orders/former-prices.ts';
 import {
   approvalsOfOrders,
   isAwaitingApproval,
@@ -38,8 +39,7 @@ export function buildEstimateMessage(context: RequestContext, order: ServiceOrde
   const link = withLink && isQuestion && phone ? orderTrackLink(context, ensureTrackCode(database, order)) : null;
 
   // Who has answered before knows the work: it has another price now.
-  const own = answers.filter(({ customer_id }) => customer_id === null || customer_id === order.customer_id);
-  const formerly = new Map(isQuestion ? own.map((answer) => [answer.line_id, answer]) : []);
+  const formerly = isQuestion ? formerAnswers(order, answers) : new Map<string, LineApproval>();
   const title = isQuestion && listed.length < all.length ? laterTitle(listed, formerly) : 'Estimasi servis';
   const { plate } = workshopDetails(order);
   const store = businessInfoFor(database, order.location_id).name;
@@ -79,13 +79,6 @@ function laterTitle(listed: readonly OrderLine[], formerly: ReadonlyMap<string, 
 
 function estimateLine(line: OrderLine, formerly: LineApproval | undefined): string {
   const quantity = line.qty_milli === 1000 ? '' : ` (${formatQtyMilli(line.qty_milli)})`;
-  const change = formerly ? changeText(line, formerly) : '';
+  const change = formerly ? ` (${priceChangeText(line, formerly)})` : '';
   return `- ${line.description}${quantity}: ${formatRupiah(lineTotal(line))}${change}`;
-}
-
-/** What is new since the customer last answered. Answers of earlier versions don't say to which price. */
-function changeText(line: OrderLine, { unit_price }: LineApproval): string {
-  if (unit_price === null) return ' (harga baru)';
-  if (unit_price === line.unit_price) return ' (jumlah diubah)';
-  return ` (semula ${formatRupiah(lineTotal({ ...line, unit_price }))})`;
 }

@@ -1,6 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
 import { updateWhere } from '../../core/database/rows.ts';
+import { nowIso } from '../../core/time.ts';
+import { billableServiceOrderLines } from '../../service_orders/bill/billable-lines.ts';
 import { latestApprovalsByLine, serviceOrderApprovals } from '../../service_orders/line-approvals.ts';
+import { getServiceOrderRow } from '../../service_orders/order-records.ts';
 import { addLineApproval, addOrder, addOrderLine } from '../../testing/test-orders.ts';
 import { expectRefusals, storedData } from '../../testing/test-sales.ts';
 import { addStaff, workAs } from '../../testing/test-staff.ts';
@@ -85,6 +88,36 @@ test('what the customer answered on the page changes only with a reason and a su
   ]);
   await decline();
   expect(decisions()).toEqual(['DECLINED', undefined]);
+});
+
+test('who refused a higher price in the middle of the work can stay with the one that they had agreed to', async () => {
+  const { call, database } = store;
+  const agree = (total: number) =>
+    record([{ lineId: brakes, decision: 'APPROVED', total }], 'PHONE', { reason: 'Sudah' });
+  const change = (unitPrice: number, qtyMilli = 1000) =>
+    call.serviceOrders.changeOrderLines(order, { change: [{ id: brakes, unitPrice, qtyMilli }] });
+  const refuse = (unit_price: number, qty_milli = 1000) =>
+    addLineApproval(store, brakes, 'DECLINED', { channel: 'LINK', unit_price, qty_milli });
+  await change(250_000);
+  await record([{ lineId: brakes, decision: 'APPROVED' }], 'IN_STORE');
+  updateWhere(database, 'service_orders', { status: 'READY', ready_at: nowIso() }, 'id = ?', [order]);
+  await change(450_000, 2000);
+  refuse(450_000, 2000);
+  const refused = async () =>
+    (await call.serviceOrders.loadPickupBill(order, { discount: null, useQuota: true })).refused;
+  expect(await refused()).toEqual(['Rem ditolak. Sebelumnya setuju Rp250.000.']);
+  await expect(change(1000)).rejects.toThrow('sudah diputuskan pelanggan');
+  await expect(agree(200_000)).rejects.toThrow('Harga "Rem" baru saja berubah');
+  await agree(250_000);
+  const billed = () => billableServiceOrderLines(database, getServiceOrderRow(database, order)).lines;
+  expect(billed()).toMatchObject([{ id: brakes, unit_price: 250_000, qty_milli: 1000 }]);
+  expect(await refused()).toEqual([]);
+
+  // It gets dearer once more, and this time she agrees after all.
+  await change(300_000);
+  refuse(300_000);
+  await agree(300_000);
+  expect(billed()).toMatchObject([{ id: brakes, unit_price: 300_000 }]);
 });
 
 test('nothing is decided about what has no price, costs nothing or is settled', async () => {

@@ -2,19 +2,23 @@ import { requireSupervisorApproval, type SupervisorApproval } from '../../core/a
 import { writeAuditLog } from '../../core/audit.ts';
 import { insertRow } from '../../core/database/rows.ts';
 import { runInTransaction } from '../../core/database/transaction.ts';
-import { fail, invalidError, notFoundError } from '../../core/errors.ts';
+import { AppError, fail, invalidError, notFoundError } from '../../core/errors.ts';
 import { uuidV7 } from '../../core/ids.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import { trimOrNull } from '../../core/texts.ts';
 import { nowIso } from '../../core/time.ts';
+import { lineTotal } from '../../service_orders/bill/line-totals.ts';
+import { changeOrderLines } from '../../service_orders/change-order-lines.ts';
 import { changeServiceOrderStatus, type StatusChangeOutcome } from '../../service_orders/change-status.ts';
 import { noteWorkDone, recallReadyWork, undoneWhenReady } from '../../service_orders/done-work.ts';
+import { agreedBeforeRefusal, type FormerPrice } from '../../service_orders/former-prices.ts';
 import {
   agreedLines,
   answerSummary,
   approvalsOfOrders,
   isApprovableLine,
   latestApprovalsByLine,
+  withdrawApprovals,
 } from '../../service_orders/line-approvals.ts';
 import { requireCashierRight, requireChangeableOrder } from '../../service_orders/order-guards.ts';
 import {
@@ -30,6 +34,8 @@ import { workshopDetails } from '../../service_orders/workshop-details.ts';
 export interface LineDecision {
   lineId: string;
   decision: 'APPROVED' | 'DECLINED';
+  /** What the customer agrees to pay, where they had agreed to another price before they refused this one. */
+  total?: number | undefined;
 }
 
 /** How customers answer the staff. What they answer on the order's page comes from the server alone. */
@@ -70,15 +76,18 @@ export function recordLineDecisions(
     const agreed = agreedLines(answers);
     const agreedByLink = agreedLines(answers.filter((answer) => answer.channel === 'LINK'));
     const reason = trimOrNull(typedReason);
-    const changes = decisions.flatMap(({ lineId, decision }) => {
+    const former = agreedBeforeRefusal(order, lines, answers);
+    const changes = decisions.flatMap(({ lineId, decision, total }) => {
       const line = lines.find(({ id }) => id === lineId) ?? fail(notFoundError('Item order'));
       requireDecidable(line, order.kind);
-      if (latest.get(lineId)?.decision === decision) return [];
+      const isOtherPrice = total !== undefined && total !== lineTotal(line);
+      if (latest.get(lineId)?.decision === decision && !isOtherPrice) return [];
+      const price = isOtherPrice ? requireFormerPrice(line, former.get(lineId), total) : null;
       const isChangeOfMind = decision === 'DECLINED' ? agreed.has(lineId) : latest.has(lineId);
       if (isChangeOfMind && (reason?.length ?? 0) < 3) {
         throw invalidError(`Tulis alasan mengubah keputusan "${line.description}"`, 'reason');
       }
-      return { line, decision, reason: isChangeOfMind ? reason : null };
+      return { line: { ...line, ...price }, isOtherPrice, decision, reason: isChangeOfMind ? reason : null };
     });
     const declined = changes.filter(({ decision }) => decision === 'DECLINED').map(({ line }) => line.id);
     const isCustomersOwn =
@@ -89,7 +98,8 @@ export function recordLineDecisions(
 
     const at = nowIso();
     answerForTakenOff(context, order, { lines, left: new Map(declined.map((id) => [id, 0])), approval, at });
-    const { estimateRev } = workshopDetails(order);
+    for (const { line, isOtherPrice } of changes) if (isOtherPrice) goBackToPrice(context, line, approval, at);
+    const { estimateRev } = workshopDetails(getServiceOrderRow(database, orderId));
     for (const { line, decision, reason } of changes) {
       insertRow(database, 'service_order_approvals', {
         id: uuidV7(),
@@ -117,6 +127,24 @@ export function recordLineDecisions(
     const yes = changes.filter(({ decision }) => decision === 'APPROVED').map(({ line }) => line);
     return doAgreedWork(context, order, yes, isDone);
   });
+}
+
+/** What the customer was just told has to be what they had agreed to. */
+function requireFormerPrice({ description }: OrderLine, price: FormerPrice | undefined, total: number): FormerPrice {
+  if (price && lineTotal(price) === total) return price;
+  throw new AppError('ESTIMATE_CHANGED', `Harga "${description}" baru saja berubah. Periksa lagi, lalu lanjutkan.`);
+}
+
+/** Only with a new yes: by another price alone, a refusal could be wiped out. */
+function goBackToPrice(
+  context: RequestContext,
+  { id, order_id, unit_price, qty_milli }: OrderLine,
+  approval: SupervisorApproval | null,
+  at: string,
+): void {
+  withdrawApprovals(context.database, id, at);
+  const change = [{ id, unitPrice: unit_price, qtyMilli: qty_milli }];
+  changeOrderLines(context, order_id, { change }, approval, { trusted: true });
 }
 
 /** The types say so too, but what is stored here is sent to all devices. */

@@ -2,6 +2,7 @@ import ListItem from '@mui/material/ListItem';
 import ListItemButton from '@mui/material/ListItemButton';
 import Typography from '@mui/material/Typography';
 import { TextAndAmount, withWholeQuantities } from '../../screen_pieces/list-row.tsx';
+import { agreedBeforeText } from '../../service_orders/former-prices.ts';
 import type { OrderLineRow } from '../order-line-row.ts';
 
 interface OrderLineItemProps {
@@ -12,7 +13,8 @@ interface OrderLineItemProps {
 
 /** A line of an order. */
 export function OrderLineItem({ row, onClick }: OrderLineItemProps) {
-  const { key, line, isDeclined, work, decision, part, warranty, amount } = row;
+  const { key, line, isDeclined, work, decision, formerTotal, part, warranty, amount } = row;
+  const former = formerTotal !== null && ({ text: agreedBeforeText(formerTotal), tone: 'warning' } as const);
   const contents = (
     <TextAndAmount amount={amount}>
       <Typography sx={{ textDecoration: isDeclined ? 'line-through' : undefined }}>
@@ -21,7 +23,7 @@ export function OrderLineItem({ row, onClick }: OrderLineItemProps) {
       <Typography variant="body2" color="textSecondary">
         {work}
       </Typography>
-      {[decision, part].map(
+      {[decision, former, part].map(
         (remark) =>
           remark && (
             <Typography key={remark.text} variant="body2" sx={{ fontWeight: 600, color: `${remark.tone}.main` }}>

@@ -9,6 +9,7 @@ import Decline from '@mui/icons-material/ThumbDownOutlined';
 import Approve from '@mui/icons-material/ThumbUpOutlined';
 import Button from '@mui/material/Button';
 import { useClose, useNavigator } from 'kovani_mobile_ui';
+import { formatRupiah } from '../../core/formats.ts';
 import type { FreeLine } from '../../pos/order-line-entry.ts';
 import { FreeLineDialog, LineEditDialog } from '../../pos/screens/order-line-dialogs.tsx';
 import { call } from '../../screen_pieces/call.ts';
@@ -18,7 +19,9 @@ import { useFeedback } from '../../screen_pieces/feedback.tsx';
 import { useMayCall } from '../../screen_pieces/session.tsx';
 import { useAction } from '../../screen_pieces/use-action.ts';
 import { useSupervisor } from '../../screen_pieces/use-supervisor.tsx';
+import { lineTotal } from '../../service_orders/bill/line-totals.ts';
 import type { OrderLineChanges } from '../../service_orders/change-order-lines.ts';
+import type { OrderLine } from '../../service_orders/order-records.ts';
 import type { EstimateLine, OrderLineAction } from '../order-estimate.ts';
 import type { ServiceOrderView } from '../order-view.ts';
 import { type PickedLine, pickedFreeLine } from '../picked-line.ts';
@@ -57,8 +60,11 @@ export function useLineActions({ id: orderId, details }: ServiceOrderView): (lin
     }
   };
   const actions: Record<OrderLineAction, (line: EstimateLine) => Promise<unknown>> = {
-    approve: ({ line, isDeclined, isUndone }) =>
-      decide([{ lineId: line.id, decision: 'APPROVED' }], isDeclined, isUndone ? [line.description] : []),
+    approve: async ({ line, formerTotal, isDeclined, isUndone }) => {
+      const total = formerTotal === null ? undefined : await showSheet<number>(priceQuestion(line, formerTotal));
+      if (formerTotal !== null && total === undefined) return;
+      await decide([{ lineId: line.id, decision: 'APPROVED', total }], isDeclined, isUndone ? [line.description] : []);
+    },
     decline: ({ line, wasAgreed }) => decide([{ lineId: line.id, decision: 'DECLINED' }], wasAgreed),
     edit: async (row) => {
       const { line, mayChangePrice, wholeUnit } = row;
@@ -101,6 +107,29 @@ export function useLineActions({ id: orderId, details }: ServiceOrderView): (lin
   });
   return (row) => void open.run(row);
 }
+
+/** For customers who refused a higher price than the one to which they had agreed. */
+const priceQuestion = (line: OrderLine, formerTotal: number) => (
+  <ChoiceSheet
+    title="Pelanggan setuju berapa?"
+    choices={[
+      {
+        answer: formerTotal,
+        icon: Approve,
+        label: formatRupiah(formerTotal),
+        hint: 'Sebelumnya setuju',
+        id: 'yes-before',
+      },
+      {
+        answer: lineTotal(line),
+        icon: Approve,
+        label: formatRupiah(lineTotal(line)),
+        hint: 'Harga baru',
+        id: 'yes-now',
+      },
+    ]}
+  />
+);
 
 function CatalogueButton() {
   const close = useClose<'catalogue'>();
