@@ -132,7 +132,7 @@ test('the customer decides line by line, a part is ordered and comes, and the ve
   await tap('wo-line-Kampas rem');
   await tap('line-order-part');
   await tap('order-part-save');
-  await page.getByText('Part dipesan ke supplier').waitFor();
+  await page.getByText('Supplier belum dipilih').waitFor();
   await tap('order-start');
   await page.getByText('Order menunggu part').waitFor();
 

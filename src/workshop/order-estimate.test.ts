@@ -3,6 +3,7 @@ import type { RowChange } from '../core/schema/contract.ts';
 import { lineInput } from '../testing/test-intakes.ts';
 import { addLineApproval, addOrder, addOrderLine } from '../testing/test-orders.ts';
 import { addGoods, unitId } from '../testing/test-products.ts';
+import { addSupplier } from '../testing/test-purchases.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import type { OrderEstimate } from './order-estimate.ts';
@@ -25,9 +26,11 @@ test('each line offers what still fits it', async () => {
   add('free', { unit_price: 0 });
   add('hair', { qty_milli: 1 });
   add('part', { variant_id: pads });
-  const ordered = { variant_id: pads, special_order: 1 };
+  const wanted = { variant_id: pads, special_order: 1 };
+  const ordered = { ...wanted, supplier_id: addSupplier(store) };
   addLineApproval(store, add('ordered', ordered), 'APPROVED');
-  addLineApproval(store, add('here', { ...ordered, part_arrived_at: '2026-01-01' }), 'APPROVED');
+  addLineApproval(store, add('wanted', wanted), 'APPROVED');
+  addLineApproval(store, add('here', { ...wanted, part_arrived_at: '2026-01-01' }), 'APPROVED');
   addLineApproval(store, add('agreed'), 'APPROVED');
   addLineApproval(store, add('declined part', { variant_id: pads }), 'DECLINED');
   const { lines } = await load(id);
@@ -37,6 +40,7 @@ test('each line offers what still fits it', async () => {
     ['hair', 'approve', 'decline', 'edit', 'staff', 'remove'],
     ['part', 'approve', 'decline', 'edit', 'staff', 'order', 'remove'],
     ['ordered', 'decline', 'edit', 'staff', 'arrived'],
+    ['wanted', 'decline', 'edit', 'staff', 'order', 'arrived'],
     ['here', 'decline', 'edit', 'staff'],
     ['agreed', 'decline', 'edit', 'staff', 'split'],
     ['declined part', 'approve', 'staff'],

@@ -86,12 +86,13 @@ interface LineState {
 
 /** What fits a line, in the order in which it is offered. */
 function orderLineActions(
-  { qty_milli, special_order, part_arrived_at }: OrderLine,
+  { qty_milli, special_order, supplier_id, part_arrived_at }: OrderLine,
   { isPart, isDecidable, decision, wasAnswered }: LineState,
   canChange: boolean,
 ): OrderLineAction[] {
   const isWanted = decision !== 'DECLINED';
   const isOrdered = special_order === 1;
+  const isToCome = isOrdered && part_arrived_at === null;
   const fits: Record<OrderLineAction, boolean> = {
     approve: canChange && isDecidable && decision !== 'APPROVED',
     decline: canChange && isDecidable && isWanted,
@@ -99,9 +100,10 @@ function orderLineActions(
     edit: canChange && isWanted,
     staff: canChange,
     split: canChange && !isPart && qty_milli >= 2 && isWanted,
-    order: canChange && isPart && !isOrdered && isWanted,
+    // Who noted that it is wanted may not know where it is bought.
+    order: canChange && isPart && (!isOrdered || (isToCome && supplier_id === null)) && isWanted,
     // Whoever opens the box may say so, also when everything is paid.
-    arrived: isOrdered && part_arrived_at === null,
+    arrived: isToCome,
     remove: canChange && !wasAnswered,
   };
   return (Object.keys(fits) as OrderLineAction[]).filter((action) => fits[action]);

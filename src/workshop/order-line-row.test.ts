@@ -22,8 +22,9 @@ test('a row tells what a line is, who does it and where it stands, and mechanics
     { channel: 'LINK' },
   );
   addLineApproval(store, add('Oli', { qty_milli: 1500 }), 'DECLINED', { channel: 'PHONE' });
-  add('Kampas', { special_order: true, part_eta: '2026-03-07' });
+  add('Kampas', { special_order: true, part_eta: '2026-03-07', supplier_id: 'sinar' });
   add('Kampas', { unit_price: 0, special_order: true, part_arrived_at: '2026', part_eta: '2026-03-07' });
+  add('Aki', { unit_price: 0, special_order: true });
   add('Temuan', { unit_price: 0, needs_price: true });
 
   const latest = latestApprovalsByLine(serviceOrderApprovals(database, id));
@@ -70,11 +71,19 @@ test('a row tells what a line is, who does it and where it stands, and mechanics
       part: { text: 'Part sudah datang', tone: 'success' },
       amount: 'Rp0',
     },
+    {
+      ...none,
+      key: 'wo-line-Aki',
+      work: `1 × Rp0 · ${nobody}`,
+      part: { text: 'Supplier belum dipilih', tone: 'warning' },
+      amount: 'Rp0',
+    },
     { ...none, key: 'wo-line-Temuan', work: nobody, decision: { text: 'Perlu harga', tone: 'error' } },
   ]);
   expect(orderLineRows(lines, { ...facts, mayTakeMoney: false }).map(({ work, amount }) => [work, amount])).toEqual([
     ['Mekanik: Budi', null],
     [`1,5 × · ${nobody}`, null],
+    [nobody, null],
     [nobody, null],
     [nobody, null],
     [nobody, null],

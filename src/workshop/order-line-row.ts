@@ -92,8 +92,9 @@ function decisionRemark({ id }: OrderLine, { summary, awaiting, latest }: OrderL
     : { text: `Disetujui · ${channel}`, tone: 'success' };
 }
 
-function partRemark({ part_arrived_at, part_eta }: OrderLine): Remark {
+function partRemark({ part_arrived_at, part_eta, supplier_id }: OrderLine): Remark {
   if (part_arrived_at !== null) return { text: 'Part sudah datang', tone: 'success' };
-  if (!part_eta) return { text: 'Part dipesan ke supplier', tone: 'info' };
-  return { text: `Dipesan · perkiraan ${formatNumericDate(part_eta)}`, tone: 'info' };
+  const when = part_eta && `perkiraan ${formatNumericDate(part_eta)}`;
+  if (!supplier_id) return { text: ['Supplier belum dipilih', when].filter(Boolean).join(' · '), tone: 'warning' };
+  return { text: when ? `Dipesan · ${when}` : 'Part dipesan ke supplier', tone: 'info' };
 }

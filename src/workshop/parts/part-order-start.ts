@@ -10,15 +10,18 @@ export interface PartOrderStart {
   missingDeposit: number;
   /** None for who doesn't buy. */
   suppliers: { id: string; name: string }[];
+  /** When the customer was told that the vehicle will be done. */
+  promisedAt: string | null;
 }
 
 export function loadPartOrderStart(context: RequestContext, orderId: string, lineId: string): PartOrderStart {
-  const { deposit_amount: deposit } = getServiceOrderRow(context.database, orderId);
+  const { deposit_amount: deposit, promised_at: promisedAt } = getServiceOrderRow(context.database, orderId);
   const suppliers = hasPermission(context, 'purchasing.view')
     ? searchSuppliers(context, { includeInactive: false })
     : [];
   return {
     missingDeposit: Math.max(0, partDepositRequired(context, orderId, lineId) - deposit),
     suppliers: suppliers.map(({ id, name }) => ({ id, name })),
+    promisedAt,
   };
 }

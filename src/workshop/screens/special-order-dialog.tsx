@@ -1,5 +1,6 @@
 import Typography from '@mui/material/Typography';
 import { useClose } from 'kovani_mobile_ui';
+import { formatDayMonthTime, localDateOf } from '../../core/dates.ts';
 import { call } from '../../screen_pieces/call.ts';
 import { comingDays, DayField, isWithin } from '../../screen_pieces/day-field.tsx';
 import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
@@ -8,7 +9,7 @@ import { useForm } from '../../screen_pieces/use-form.ts';
 import type { OrderLine } from '../../service_orders/order-records.ts';
 import type { PartOrderStart } from '../parts/part-order-start.ts';
 
-interface SpecialOrderDialogProps extends Pick<PartOrderStart, 'suppliers'> {
+interface SpecialOrderDialogProps extends Omit<PartOrderStart, 'missingDeposit'> {
   orderId: string;
   line: OrderLine;
 }
@@ -16,13 +17,16 @@ interface SpecialOrderDialogProps extends Pick<PartOrderStart, 'suppliers'> {
 const daysAhead = 180;
 
 /** Orders a part for a customer, and closes with where the order stands then. */
-export function SpecialOrderDialog({ orderId, line, suppliers }: SpecialOrderDialogProps) {
+export function SpecialOrderDialog({ orderId, line, suppliers, promisedAt }: SpecialOrderDialogProps) {
   const close = useClose<string>();
-  const form = useForm({ supplierId: null as string | null, eta: '' }, async ({ supplierId, eta }) => {
+  const limits = comingDays(daysAhead);
+  // Somebody may have noted before when it should come, and not where it is bought.
+  const known = line.part_eta && isWithin(line.part_eta, limits) ? line.part_eta : '';
+  const form = useForm({ supplierId: null as string | null, eta: known }, async ({ supplierId, eta }) => {
     close(await call.workshop.orderSpecialPart(orderId, line.id, { supplierId, eta: eta || null }));
   });
-  const limits = comingDays(daysAhead);
   const { eta } = form.values;
+  const isPromisedEarlier = promisedAt !== null && eta > localDateOf(promisedAt);
   return (
     <FormDialog
       form={form}
@@ -44,6 +48,11 @@ export function SpecialOrderDialog({ orderId, line, suppliers }: SpecialOrderDia
         </Typography>
       )}
       <DayField id="order-part-eta" label="Perkiraan datang (boleh kosong)" limits={limits} {...form.field('eta')} />
+      {isPromisedEarlier && (
+        <Typography color="warning" data-testid="order-part-promise">
+          Janji selesai ke pelanggan lebih awal: {formatDayMonthTime(promisedAt)}.
+        </Typography>
+      )}
     </FormDialog>
   );
 }

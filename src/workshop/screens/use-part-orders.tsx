@@ -29,9 +29,9 @@ export function usePartOrders(orderId: string) {
   };
 
   const orderPart = async (line: OrderLine): Promise<void> => {
-    const { missingDeposit, suppliers } = await call.workshop.loadPartOrderStart(orderId, line.id);
+    const { missingDeposit, ...start } = await call.workshop.loadPartOrderStart(orderId, line.id);
     if (missingDeposit > 0 && !(await payDeposit(missingDeposit))) return;
-    const status = await showDialog<string>(<SpecialOrderDialog orderId={orderId} line={line} suppliers={suppliers} />);
+    const status = await showDialog<string>(<SpecialOrderDialog orderId={orderId} line={line} {...start} />);
     if (status) showMessage(status === 'WAITING_PARTS' ? 'Part dipesan — order menunggu part' : 'Part dipesan');
   };
 
