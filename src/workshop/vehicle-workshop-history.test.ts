@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { updateWhere } from '../core/database/rows.ts';
 import { addLineApproval, addOrder, addOrderLine } from '../testing/test-orders.ts';
 import { openWorkshop } from '../testing/test-store.ts';
 import { addVehicle } from '../testing/test-vehicles.ts';
@@ -17,11 +18,15 @@ test('at check-in stands what is still open, what was done, and what was decline
   visit(2, 'PICKED_UP', { Rem: 'APPROVED' });
   visit(3, 'CANCELLED', { Ban: 'APPROVED' });
   const open = visit(4, 'IN_PROGRESS', { Aki: 'APPROVED' });
+  updateWhere(store.database, 'service_order_approvals', { reason: 'Tidak cocok' }, "decision = 'DECLINED'", []);
 
   const { known } = await store.call.workshop.lookUpPlate('B 1234 XYZ');
   expect(known?.history).toMatchObject({
     openOrders: [{ id: open, number: 'WO-4', status: 'IN_PROGRESS' }],
     lastVisit: { number: 'WO-2', services: 'Rem' },
   });
-  expect(known?.history.declined.map(({ description }) => description).toSorted()).toEqual(['Aki', 'Ban']);
+  expect(known?.history.declined.map(({ description, reason }) => [description, reason]).toSorted()).toEqual([
+    ['Aki', 'Tidak cocok'],
+    ['Ban', 'Tidak cocok'],
+  ]);
 });

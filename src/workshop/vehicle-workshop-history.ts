@@ -1,11 +1,15 @@
 import type { AppDatabase } from '../core/database/database.ts';
+import { groupBy } from '../core/group-by.ts';
 import { isClosed } from '../core/order-statuses.ts';
 import { compareText } from '../core/texts.ts';
-import { billableServiceOrderLines } from '../service_orders/bill/billable-lines.ts';
+import { billableLinesOfOrders, billableServiceOrderLines } from '../service_orders/bill/billable-lines.ts';
 import { approvalsOfOrders, latestApprovalsByLine } from '../service_orders/line-approvals.ts';
+import { isWorkshopKind } from '../service_orders/order-kinds.ts';
 import { linesOfOrders, type OrderLine, ordersOfVehicle, type ServiceOrder } from '../service_orders/order-records.ts';
+import { serviceDueText } from '../service_orders/service-due-text.ts';
 import type { Vehicle } from '../service_orders/vehicles/vehicle-records.ts';
 import { workshopDetails } from '../service_orders/workshop-details.ts';
+import { claimBlocker } from './warranty/claimable-lines.ts';
 
 /** What the front desk should know before it talks to the customer. */
 export interface VehicleWorkshopHistory {
@@ -16,31 +20,64 @@ export interface VehicleWorkshopHistory {
   lastKm: number | null;
   nextService: { date: string | null; km: number | null };
   advice: string | null;
+  /** What is still under warranty, from the last visit back. */
+  warranties: RunningWarranty[];
   /** What the customer didn't want, the last few and the newest first. */
   declined: DeclinedWork[];
   washCount: number;
+}
+
+interface RunningWarranty {
+  orderId: string;
+  /** What was done on that order and is good for as long. */
+  work: string;
+  until: string;
 }
 
 interface DeclinedWork {
   lineId: string;
   description: string;
   at: string;
+  /** Why the customer doesn't want what they had agreed to. */
+  reason: string | null;
 }
 
 export function vehicleWorkshopHistory(database: AppDatabase, vehicle: Vehicle): VehicleWorkshopHistory {
   const all = ordersOfVehicle(database, vehicle.id);
   const orders = all.filter(({ kind }) => kind === 'WORKSHOP');
   const last = orders.find(({ status }) => status === 'PICKED_UP');
+  const lastKm = vehicle.odometer ?? (last ? workshopDetails(last).odometer : null);
   const services = last && billableServiceOrderLines(database, last).lines.map(({ description }) => description);
   return {
     openOrders: all.filter(({ status }) => !isClosed(status)).map(({ id, number, status }) => ({ id, number, status })),
     lastVisit: last && services ? { number: last.number, at: last.received_at, services: services.join(', ') } : null,
-    lastKm: vehicle.odometer ?? (last ? workshopDetails(last).odometer : null),
+    lastKm,
     nextService: { date: vehicle.next_service_date, km: vehicle.next_service_km },
     advice: vehicle.service_advice,
+    warranties: runningWarranties(database, all, lastKm),
     declined: declinedWork(database, orders.slice(0, 20)),
     washCount: all.filter(({ kind, status }) => kind === 'CARWASH' && status !== 'CANCELLED').length,
   };
+}
+
+function runningWarranties(
+  database: AppDatabase,
+  orders: readonly ServiceOrder[],
+  km: number | null,
+): RunningWarranty[] {
+  const fetched = orders.filter(({ kind, status }) => isWorkshopKind(kind) && status === 'PICKED_UP');
+  const billed = [...billableLinesOfOrders(database, fetched).values()].flatMap(({ lines }) => lines);
+  const blockReasonOf = claimBlocker(database, billed, km);
+  const untilOf = (line: OrderLine) => serviceDueText(line.warranty_until_date, line.warranty_until_km);
+  const running = groupBy(
+    billed.filter((line) => blockReasonOf(line) === null),
+    (line) => `${line.order_id} ${untilOf(line)}`,
+  );
+  return [...running.values()].map((lines) => {
+    const [first] = lines as [OrderLine];
+    const work = [...new Set(lines.map(({ description }) => description))];
+    return { orderId: first.order_id, work: work.join(', '), until: untilOf(first) };
+  });
 }
 
 /**
@@ -60,7 +97,10 @@ function declinedWork(database: AppDatabase, orders: readonly ServiceOrder[]): D
     open.push(...lines.filter((line) => isDeclined(line) && !done.some((other) => isSameWork(other, line))));
   }
   return open
-    .map(({ id, description }) => ({ lineId: id, description, at: latest.get(id)?.at ?? '' }))
+    .map(({ id, description }) => {
+      const { at = '', reason = null } = latest.get(id) ?? {};
+      return { lineId: id, description, at, reason };
+    })
     .sort((a, b) => compareText(b.at, a.at))
     .slice(0, 10);
 }

@@ -25,9 +25,10 @@ interface VehicleSummaryCardProps {
 
 /** Which vehicle it is and whose, what was done last, what is due, and what the customer may say yes to today. */
 export function VehicleSummaryCard({ known, action }: VehicleSummaryCardProps) {
+  const openOrder = useOpenOrder();
   const { vehicle, recent, history } = known;
   const { owner, washCard } = recent;
-  const { lastKm, nextService, advice, declined, washCount } = history;
+  const { lastKm, nextService, advice, warranties, declined, washCount } = history;
   const due = serviceDueText(nextService.date, nextService.km);
   return (
     <Card data-testid="vehicle-summary" sx={{ p: 1.5, pt: 0.5 }}>
@@ -57,9 +58,24 @@ export function VehicleSummaryCard({ known, action }: VehicleSummaryCardProps) {
       )}
       {due && <Typography variant="body2">Servis berikutnya: {due}</Typography>}
       {advice && <Typography variant="body2">Saran mekanik: {advice}</Typography>}
-      {declined.slice(0, 5).map(({ lineId, description, at }) => (
+      {warranties.slice(0, 2).map(({ orderId, work, until }) => (
+        <ListItemButton
+          key={orderId + until}
+          data-testid="vehicle-warranty"
+          onClick={() => openOrder(orderId)}
+          sx={{ mx: -1.5, px: 1.5 }}
+        >
+          <ListItemText
+            primary={`Masih garansi: ${work} s.d. ${until}`}
+            slotProps={{ primary: { sx: { fontWeight: 700 } } }}
+          />
+          <ChevronRight />
+        </ListItemButton>
+      ))}
+      {declined.slice(0, 5).map(({ lineId, description, at, reason }) => (
         <Typography key={lineId} color="warning" data-testid={`declined-${description}`}>
           {description} — ditolak {formatDayMonthTime(at)}
+          {reason && ` (${reason})`}
         </Typography>
       ))}
       {declined.length > 0 && (

@@ -136,7 +136,10 @@ test('who gets money back for a part gets no new one for a claim that is still o
       items: [{ saleItemId: String(item?.id), qtyMilli: 1000, restock: false }],
     });
   await expect(call.sales.voidSale(saleId, 'Mati')).rejects.toThrow(`"Aki" sedang diklaim garansinya (${number})`);
+  const known = async () => (await call.workshop.lookUpPlate('B 1 A')).known?.history.warranties;
+  expect(await known()).toEqual([{ orderId: order, work: 'Aki, Pasang', until: '08/03/2026' }]);
   await refund(work);
+  expect(await known()).toMatchObject([{ work: 'Aki' }]);
   await refund(one);
   await expect(refund(other)).rejects.toThrow(`"Aki" sedang diklaim garansinya (${number})`);
   await call.workshop.cancelWorkshopOrder(id, { reason: 'Uang kembali', refundMethod: null, approval: null });
