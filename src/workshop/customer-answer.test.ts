@@ -34,7 +34,7 @@ test('an order says what its customer has answered until somebody goes on with i
   expect(await told()).toBe('Pelanggan sudah menjawab: 1 setuju');
   await expect(moveOn('IN_PROGRESS')).rejects.toThrow('Status tidak dapat diubah');
   answer(tyre, 'DECLINED');
-  expect(await told()).toBe('Pelanggan sudah menjawab: 1 setuju, 1 tolak. Kerjakan sisanya.');
+  expect(await told()).toBe('Pelanggan sudah menjawab: 1 setuju, 1 tolak. Kerjakan yang disetujui saja.');
   await moveOn('IN_PROGRESS');
   expect(await told()).toBeNull();
   answer(addOrderLine(store, order), 'APPROVED');

@@ -12,7 +12,7 @@ interface AnsweredOrder {
 
 /**
  * What the customer has said since the order last moved on, and what there is to do now: "Pelanggan sudah menjawab: 2
- * setuju, 1 tolak. Kerjakan sisanya." Whoever moves the order on has heard it.
+ * setuju, 1 tolak. Kerjakan yang disetujui saja." Whoever moves the order on has heard it.
  */
 export function answerText(
   { kind, status, movedAt = '' }: AnsweredOrder,
@@ -28,7 +28,8 @@ export function answerText(
   const declined = answers.length - approved;
   const counts = [approved > 0 && `${approved} setuju`, declined > 0 && `${declined} tolak`].filter(Boolean).join(', ');
   const said = `Pelanggan sudah menjawab: ${counts}`;
-  if (isAgreed(kind, lines, latest)) return `${said}. ${declined > 0 ? 'Kerjakan sisanya' : 'Bisa dikerjakan'}.`;
+  if (isAgreed(kind, lines, latest))
+    return `${said}. ${declined > 0 ? 'Kerjakan yang disetujui saja' : 'Bisa dikerjakan'}.`;
   const isRefused = lines.every(({ id }) => latest.get(id)?.decision === 'DECLINED');
   return isRefused ? `${said}. Hubungi pelanggan atau batalkan order.` : said;
 }

@@ -1,6 +1,7 @@
 import { vehicleModeOfType } from '../../core/config/vehicle-types.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
 import { updateWhere } from '../../core/database/rows.ts';
+import { daysBetween, localDateOf } from '../../core/dates.ts';
 import { isoDatePlusDays } from '../../core/due-dates.ts';
 import { workshopSettings } from '../../store/workshop-settings.ts';
 import { isWorkshopKind } from '../order-kinds.ts';
@@ -39,6 +40,22 @@ export function setLineWarranties(
       warranty_until_km: km && odometer !== null ? odometer + km : null,
     };
     updateWhere(database, 'service_order_lines', until, 'id = ?', [id]);
+  }
+}
+
+/** A part that comes only after the pickup is good for as many days from then on. */
+export function beginWarranties(
+  database: AppDatabase,
+  { picked_up_at }: Pick<ServiceOrder, 'picked_up_at'>,
+  lines: readonly OrderLine[],
+  at: string,
+): void {
+  const daysLate = picked_up_at === null ? 0 : daysBetween(localDateOf(picked_up_at), localDateOf(at));
+  if (daysLate <= 0) return;
+  for (const { id, warranty_until_date: until } of lines) {
+    if (until === null) continue;
+    const warranty_until_date = isoDatePlusDays(until, daysLate);
+    updateWhere(database, 'service_order_lines', { warranty_until_date }, 'id = ?', [id]);
   }
 }
 

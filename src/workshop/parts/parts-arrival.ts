@@ -6,6 +6,7 @@ import type { RequestContext } from '../../core/request-context.ts';
 import type { GoodsArrival, PartsArrivedNotice } from '../../purchasing/goods-arrival.ts';
 import { orderCustomer } from '../../service_orders/order-customer.ts';
 import { addServiceOrderEvent, getServiceOrderRow, type OrderLine } from '../../service_orders/order-records.ts';
+import { beginWarranties } from '../../service_orders/pickup/line-warranties.ts';
 import { markUntold } from '../../service_orders/ready-notice.ts';
 import { workshopDetails } from '../../service_orders/workshop-details.ts';
 import { untoldParts, waitingParts } from './waiting-parts.ts';
@@ -34,6 +35,7 @@ export function markSpecialOrderPartsArrived(context: RequestContext, arrival: G
     const parts = lines.map(({ description }) => description);
     addServiceOrderEvent(context, orderId, { at, note: `Part sudah datang (${receiptNumber}): ${parts.join(', ')}` });
     markArrivalUntold(database, orderId, lines);
+    beginWarranties(database, getServiceOrderRow(database, orderId), lines, at);
     const { text, phone } = messageToPassOn(context, orderId, parts);
     const { number, status } = getServiceOrderRow(database, orderId);
     const notice = { orderNumber: number, parts, customerPhone: phone, message: text };

@@ -178,6 +178,23 @@ test.each<[string, (gone: Gone) => unknown]>([
   expect([await arrived(), (await workshop.loadServiceOrder(order)).untoldArrival]).toEqual([[], null]);
 });
 
+test.each<[string, (fetched: string, part: string) => unknown]>([
+  ['by hand', (fetched, part) => store.call.workshop.markSpecialPartArrived(fetched, part)],
+  [
+    'by a delivery',
+    () => store.call.purchasing.postGoodsReceipt(delivery(store, addSupplier(store), [{ variantId: pads }])),
+  ],
+])('the warranty of a part that comes %s after the pickup begins then', async (_, arrive) => {
+  const fetched = addOrder(store, { status: 'PICKED_UP', picked_up_at: '2026-02-28T18:00:00Z' });
+  const owed = { variant_id: pads, special_order: 1, part_owed: 1, warranty_until_date: '2026-03-31' };
+  const part = addOrderLine(store, fetched, owed);
+  await arrive(fetched, part);
+  const until = store.database.selectAll('SELECT warranty_until_date AS until FROM service_order_lines WHERE id = ?', [
+    part,
+  ]);
+  expect(until).toEqual([{ until: '2026-04-09' }]);
+});
+
 test('a part that comes while another phone hands the vehicle over without it is told of, too', async () => {
   const devices = new SyncedDevices();
   const counter = await devices.begin();

@@ -18,6 +18,7 @@ import {
   type OrderLine,
   serviceOrderLines,
 } from '../../service_orders/order-records.ts';
+import { beginWarranties } from '../../service_orders/pickup/line-warranties.ts';
 import { markUntold } from '../../service_orders/ready-notice.ts';
 import { partsAmong } from '../estimate-totals.ts';
 import { requireWorkshopOrder } from '../workshop-order.ts';
@@ -108,6 +109,7 @@ function noteArrival(context: RequestContext, orderId: string, lines: readonly O
   for (const { id } of lines) {
     updateWhere(context.database, 'service_order_lines', { part_arrived_at: at }, 'id = ?', [id]);
   }
+  beginWarranties(context.database, getServiceOrderRow(context.database, orderId), lines, at);
   const names = lines.map(({ description }) => description).join(', ');
   addServiceOrderEvent(context, orderId, { at, note: `${what}: ${names}` });
 }

@@ -47,7 +47,7 @@ export function PartRequestDialog({ orderId, parts }: PartRequestDialogProps) {
         placeholder="mis. Kampas rem depan Vario 1 set"
         autoFocus
         multiline
-        {...form.field('parts')}
+        {...form.field('parts', 'Satu part per baris')}
         slotProps={{ htmlInput: { autoCapitalize: 'sentences', 'data-testid': 'parts-text' } }}
       />
     </FormDialog>
