@@ -31,6 +31,7 @@ import type { PlatformInfo } from '../platform/device-info.ts';
 import type { SendRequest } from '../platform/http.ts';
 import { registerArrivalHook } from '../purchasing/goods-arrival.ts';
 import { purchasingIndexes } from '../purchasing/purchasing-indexes.ts';
+import { registerOwedParts } from '../receivables/debt-book/erase-contact.ts';
 import { overpaidDebtsUpgrade } from '../receivables/overpaid-debts.ts';
 import { receivableIndexes } from '../receivables/receivable-indexes.ts';
 import { saleIndexes } from '../sales/sale-indexes.ts';
@@ -44,6 +45,7 @@ import { laterTimesSchema } from '../sync/later-times.ts';
 import { partChangesSchema } from '../sync/part-changes.ts';
 import { moveExtrasIntoColumns } from '../sync/write-row.ts';
 import { markSpecialOrderPartsArrived } from '../workshop/parts/parts-arrival.ts';
+import { isOwedParts } from '../workshop/parts/waiting-parts.ts';
 import { rememberReminders } from '../workshop/sent-reminders.ts';
 import { saleHookRegistry } from './sale-hook-registry.ts';
 import { startSync } from './start-sync.ts';
@@ -122,6 +124,7 @@ export function startServices(database: AppDatabase, platform: Platform, serverA
   registerSaleHooks(saleHookRegistry);
   registerArrivalHook(markSpecialOrderPartsArrived);
   registerTakenGoods(goodsOnVehicles);
+  registerOwedParts(isOwedParts);
   bringSchema(database);
   // A store that is still being downloaded gets the rest of its roles, and their rights, from the other devices.
   if (!isJoining(database)) {

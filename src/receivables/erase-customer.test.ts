@@ -36,6 +36,10 @@ test('a customer who owes nothing and is owed nothing can be forgotten, and the 
   await call.serviceOrders.changeServiceOrderStatus(order.id, 'IN_PROGRESS');
   await call.serviceOrders.changeServiceOrderStatus(order.id, 'READY');
 
+  // Before the merge she has paid for a part that is still to come.
+  const fetched = addOrder(store, { status: 'PICKED_UP', customer_id: double });
+  const part = addOrderLine(store, fetched, { special_order: 1, part_owed: 1 });
+
   await expectRefusals(store, () => receivables.eraseCustomer(siti), [
     [
       'INVALID',
@@ -55,6 +59,11 @@ test('a customer who owes nothing and is owed nothing can be forgotten, and the 
       'INVALID',
       'Pelanggan ini masih punya order yang berjalan. Selesaikan dulu, lalu hapus datanya.',
       () => call.workshop.cancelWorkshopOrder(order.id, { reason: 'Tidak jadi', refundMethod: null, approval: null }),
+    ],
+    [
+      'INVALID',
+      'Pelanggan ini masih menunggu part yang sudah dibayar. Selesaikan dulu, lalu hapus datanya.',
+      () => call.workshop.markSpecialPartArrived(fetched, part),
     ],
   ]);
   const accounts = await call.cash.listCashAccounts();

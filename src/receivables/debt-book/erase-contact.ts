@@ -48,7 +48,16 @@ export function forgetCustomer(database: AppDatabase, customerId: string, reques
   for (const contact of contacts) forgetContact(database, contact, requestId);
 }
 
-/** Nobody can hand out the money or the vehicle of somebody whom nobody knows. */
+type OwedPartsHook = (database: AppDatabase, customerIds: readonly string[]) => boolean;
+
+let isOwedParts: OwedPartsHook = () => false;
+
+/** For the room where customers pay for parts that are still to come. */
+export function registerOwedParts(hook: OwedPartsHook): void {
+  isOwedParts = hook;
+}
+
+/** Nobody can hand out the money, the vehicle or the parts of somebody whom nobody knows. */
 export function requireNothingToFetch(database: AppDatabase, customerId: string): void {
   const balance = customerCreditBalance(database, customerId);
   if (balance !== 0) {
@@ -56,6 +65,9 @@ export function requireNothingToFetch(database: AppDatabase, customerId: string)
   }
   if (countOpenRecords(database, customerId, nowIso()).has('serviceOrders')) {
     throw invalidError('Pelanggan ini masih punya order yang berjalan. Selesaikan dulu, lalu hapus datanya.');
+  }
+  if (isOwedParts(database, mergedCustomerIds(database, customerId))) {
+    throw invalidError('Pelanggan ini masih menunggu part yang sudah dibayar. Selesaikan dulu, lalu hapus datanya.');
   }
 }
 

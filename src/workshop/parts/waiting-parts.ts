@@ -1,4 +1,5 @@
 import type { AppDatabase, SqlValue } from '../../core/database/database.ts';
+import { hasTable } from '../../core/database/rows.ts';
 import { isNotClosedSql } from '../../core/order-statuses.ts';
 import { keptLines } from '../../service_orders/kept-lines.ts';
 import { isDeclinedSql } from '../../service_orders/line-approvals.ts';
@@ -29,6 +30,13 @@ export const waitingParts = (database: AppDatabase, condition = 'true', params: 
        AND NOT ${isDeclinedSql} AND ${condition}`,
     params,
   );
+
+/** Whether one of them has paid for a part that is still to come. */
+export const isOwedParts = (database: AppDatabase, customerIds: readonly string[]): boolean =>
+  hasTable(database, 'service_order_approvals') &&
+  waitingParts(database, "o.status = 'PICKED_UP' AND o.customer_id IN (SELECT value FROM json_each(?))", [
+    JSON.stringify(customerIds),
+  ]).length > 0;
 
 /** The same of what came after the vehicle was fetched without it, as long as nobody has told the customer. */
 export const untoldParts = (database: AppDatabase, condition = 'true', params: SqlValue[] = []): WaitingPart[] =>
