@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { updateWhere } from '../core/database/rows.ts';
 import type { RowChange } from '../core/schema/contract.ts';
+import { writeSetting } from '../core/settings.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addLineApproval, addOrder, addOrderLine } from '../testing/test-orders.ts';
 import { syncAs } from '../testing/test-outlets.ts';
@@ -34,6 +35,26 @@ test.each<[change: RowChange<'service_orders'>, steps: string[]]>([
 
 test('who takes money hands the vehicle over', async () => {
   expect((await roadOf(addOrder(store, { status: 'READY' }))).steps).toEqual(['pickup', 'remind', 'rework']);
+});
+
+test('only who was really told may be on the way to the vehicle', async () => {
+  const { changeServiceOrderStatus, noteCustomerTold } = store.call.serviceOrders;
+  const finish = async (phone: string | null) => {
+    const order = addOrder(store, { status: 'IN_PROGRESS', customer_id: addCustomer(store, 'Siti', { phone }) });
+    await changeServiceOrderStatus(order, 'READY');
+    return order;
+  };
+  expect((await roadOf(await finish(null))).isTold).toBe(false);
+  const byHand = await finish('0812-3456-7890');
+  expect((await roadOf(byHand)).isTold).toBe(false);
+  await noteCustomerTold(byHand);
+  expect((await roadOf(byHand)).isTold).toBe(true);
+
+  writeSetting(store.database, 'whatsapp.relay', { enabled: true });
+  const byItself = await finish('0812-3456-7890');
+  expect((await roadOf(byItself)).isTold).toBe(false);
+  updateWhere(store.database, 'outgoing_messages', { status: 'SENT' }, 'ref_id = ?', [byItself]);
+  expect((await roadOf(byItself)).isTold).toBe(true);
 });
 
 test('an estimate goes on once everything has its price and its answer', async () => {

@@ -5,11 +5,13 @@ import type { RequestContext } from '../core/request-context.ts';
 import { loadSyncSettings, syncEnabled } from '../core/sync-settings.ts';
 import { nowIso } from '../core/time.ts';
 import { nextServiceFormDefaults } from '../service_orders/next-service.ts';
+import { orderCustomer } from '../service_orders/order-customer.ts';
 import type { ServiceOrder } from '../service_orders/order-records.ts';
 import { orderTrackLink } from '../service_orders/track-link.ts';
 import { findVehicleRow } from '../service_orders/vehicles/vehicle-records.ts';
 import { type NextService, workshopDetails } from '../service_orders/workshop-details.ts';
 import { workshopBays, workshopSettings } from '../store/workshop-settings.ts';
+import { isReadyNoticeUnsent } from '../sync/outgoing-messages.ts';
 import { serviceOrderChecks } from './inspection/inspection-checks.ts';
 import { inspectionSummary } from './inspection/inspection-grades.ts';
 import type { OrderEstimate } from './order-estimate.ts';
@@ -27,6 +29,8 @@ export interface OrderRoad {
   /** What the mechanic said at an earlier visit and nobody has answered yet. */
   openAdvice: string | null;
   customerPage: CustomerPage | null;
+  /** The customer was told that the vehicle can be fetched, and may be on the way. */
+  isTold: boolean;
 }
 
 export type OrderStep = 'start' | 'ready' | 'parts' | 'resume' | 'pickup' | 'remind' | 'rework';
@@ -62,6 +66,11 @@ export function orderRoad(
         : null,
     openAdvice,
     customerPage: isWorkshop ? customerPage(context, order) : null,
+    isTold:
+      order.status === 'READY' &&
+      !details.untold &&
+      orderCustomer(database, order).phone !== null &&
+      !isReadyNoticeUnsent(database, order.id),
   };
 }
 

@@ -46,6 +46,15 @@ const partsOf = ({ lines }: ServiceOrderView['estimate']): string[] => {
   return [...new Set(parts.map(({ line }) => line.description.replace(/\s+/g, ' ')))];
 };
 
+const toldQuestion = (
+  <ConfirmDialog
+    title="Kerjakan lagi?"
+    text="Pelanggan sudah dikabari boleh ambil. Telepon dulu."
+    confirmLabel="Kerjakan lagi"
+    ids={{ confirm: 'order-rework-told' }}
+  />
+);
+
 /** Moves the order on. What comes next is the large button. */
 export function OrderSteps({ order }: { order: ServiceOrderView }) {
   const { id, status, road, estimate, money, details } = order;
@@ -85,7 +94,9 @@ export function OrderSteps({ order }: { order: ServiceOrderView }) {
       if (!(await isAllDone(id)) || !(await mayRemind())) return;
       await sendOrderNotice(await call.serviceOrders.sendPickupNotice(id));
     },
-    rework: () => changeStatusAndNotify(id, 'IN_PROGRESS'),
+    rework: async () => {
+      if (!road.isTold || (await showDialog<boolean>(toldQuestion))) await changeStatusAndNotify(id, 'IN_PROGRESS');
+    },
   };
   const take = useAction((step: OrderStep) => steps[step]());
   const told = useAction(() => call.serviceOrders.noteCustomerTold(id));
