@@ -174,9 +174,11 @@ test('a yes holds for the price that the page showed, and for whoever gave it', 
     return [...(await open()).text.matchAll(/name="approved" value="(.*?)"/g)].map(([, id]) => id);
   };
   expect(await asked()).toEqual([brakes]);
+  expect((await open()).text).toContain('semula Rp80.000');
   const other = addCustomer(counter.store, 'Budi', { phone: '0813-1111-2222' });
   await devices.on(counter, () => call.serviceOrders.changeOrderCustomer(order, other));
   expect(await asked()).toEqual([oil, brakes]);
+  expect((await open()).text).not.toContain('semula');
 });
 
 test('the page names the bill that the customer was told, until something changes, and then each warranty', async () => {
@@ -263,12 +265,17 @@ test('an answer to an estimate that has changed since is refused, and the new on
 test.each([
   ['Asia/Makassar', '16:30 WITA'],
   ['Asia/Atlantis', '15:30 WIB'],
-])('an outlet in %s promises its vehicles for %s', async (timezone, time) => {
+])('an outlet in %s promises its vehicles for %s, unless a part comes later', async (timezone, time) => {
   const { database } = counter.store;
   database.execute('UPDATE locations SET timezone = ?', [timezone]);
   database.execute("UPDATE service_orders SET promised_at = '2026-01-05T08:30:00.000Z'");
-  await devices.sync(counter);
-  expect((await open()).text).toContain(time);
+  const page = async (part_eta: string) => {
+    updateWhere(database, 'service_order_lines', { special_order: 1, part_eta }, 'id = ?', [brakes]);
+    await devices.sync(counter);
+    return (await open()).text;
+  };
+  expect(await page('2026-01-05')).toContain(time);
+  expect(await page('2026-01-06')).not.toContain(time);
 });
 
 test('what a customer has just declined stays so: the counter reads it before it answers for them', async () => {
