@@ -1,3 +1,4 @@
+import type { AppDatabase } from '../core/database/database.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { invalidError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
@@ -26,14 +27,17 @@ export function sendPickupNotice(context: RequestContext, orderId: string): Read
   });
 }
 
+/** Nobody has to tell the customer any more that the order stands ready, and no message is still on its way. */
+export const isToldReady = (database: AppDatabase, order: ServiceOrder): boolean =>
+  order.status === 'READY' && !workshopDetails(order).untold && !isReadyNoticeUnsent(database, order.id);
+
 /**
  * When the store's own number told the customer that the order stands ready, from whichever phone; null where somebody else
  * did so since, or it is still to be done.
  */
 export function automaticNoticeAt({ database }: RequestContext, order: ServiceOrder): string | null {
-  const { id, status, ready_at } = order;
-  const isTold = status === 'READY' && !workshopDetails(order).untold && !isReadyNoticeUnsent(database, id);
-  if (!isTold || !whatsAppRelayActive(database)) return null;
+  const { id, ready_at } = order;
+  if (!isToldReady(database, order) || !whatsAppRelayActive(database)) return null;
   const last = database.selectOne<{ at: string; note: string }>(
     `SELECT at, note FROM service_order_events WHERE order_id = ? AND at >= ? AND channel IS NOT NULL
      ORDER BY at DESC, id DESC LIMIT 1`,

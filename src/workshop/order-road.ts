@@ -7,11 +7,11 @@ import { nowIso } from '../core/time.ts';
 import { nextServiceFormDefaults } from '../service_orders/next-service.ts';
 import { orderCustomer } from '../service_orders/order-customer.ts';
 import type { ServiceOrder } from '../service_orders/order-records.ts';
+import { isToldReady } from '../service_orders/pickup-notice.ts';
 import { orderTrackLink } from '../service_orders/track-link.ts';
 import { findVehicleRow } from '../service_orders/vehicles/vehicle-records.ts';
 import { type NextService, workshopDetails } from '../service_orders/workshop-details.ts';
 import { workshopBays, workshopSettings } from '../store/workshop-settings.ts';
-import { isReadyNoticeUnsent } from '../sync/outgoing-messages.ts';
 import { serviceOrderChecks } from './inspection/inspection-checks.ts';
 import { inspectionSummary } from './inspection/inspection-grades.ts';
 import type { OrderEstimate } from './order-estimate.ts';
@@ -66,11 +66,7 @@ export function orderRoad(
         : null,
     openAdvice,
     customerPage: isWorkshop ? customerPage(context, order) : null,
-    isTold:
-      order.status === 'READY' &&
-      !details.untold &&
-      orderCustomer(database, order).phone !== null &&
-      !isReadyNoticeUnsent(database, order.id),
+    isTold: isToldReady(database, order) && orderCustomer(database, order).phone !== null,
   };
 }
 

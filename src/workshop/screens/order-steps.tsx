@@ -95,7 +95,8 @@ export function OrderSteps({ order }: { order: ServiceOrderView }) {
       await sendOrderNotice(await call.serviceOrders.sendPickupNotice(id));
     },
     rework: async () => {
-      if (!road.isTold || (await showDialog<boolean>(toldQuestion))) await changeStatusAndNotify(id, 'IN_PROGRESS');
+      const { isTold } = (await call.workshop.loadServiceOrder(id)).road;
+      if (!isTold || (await showDialog<boolean>(toldQuestion))) await changeStatusAndNotify(id, 'IN_PROGRESS');
     },
   };
   const take = useAction((step: OrderStep) => steps[step]());
