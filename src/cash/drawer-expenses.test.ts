@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { currentLocationId } from '../core/location.ts';
+import { currentLocationId, manageOutlet } from '../core/location.ts';
 import { nowIso } from '../core/time.ts';
 import { payExpense } from '../testing/test-expenses.ts';
 import { addGoods } from '../testing/test-products.ts';
@@ -86,6 +86,17 @@ test('what was taken between two shifts leaves the account and no drawer, unless
 
 test.each<[string, (store: TestStore) => Promise<unknown>]>([
   ['a deposit', ({ call }) => call.finance.depositToCompanyCash(1000, '')],
+  [
+    'an expense for which a drawer of another outlet was chosen first',
+    async (store) => {
+      const { call, database } = store;
+      const here = currentLocationId(database);
+      manageOutlet(database, addOutlet(store, 'Timur'));
+      const { id: drawerId } = await call.cash.openShift(0);
+      manageOutlet(database, here);
+      return payExpense(store, { drawerId });
+    },
+  ],
   ['an expense of the day before', (store) => payExpense(store, { drawerId: null, at: '2026-01-04T03:00:00.000Z' })],
   [
     'a delivery that is paid in part',

@@ -276,7 +276,9 @@ function cashierDrawer(
   drawerId: string | null | undefined,
 ): Row<'shifts'> | null {
   const cashiers = cashierDrawers(context, locationId);
-  if (drawerId === null && cashiers.length > 1) throw invalidError('Pilih dulu laci siapa', 'drawerId');
+  // Another account may have been chosen since: a drawer of that one's outlet says nothing here.
+  const isUnsaid = drawerId !== undefined && findRow(context.database, 'shifts', drawerId)?.location_id !== locationId;
+  if (isUnsaid && cashiers.length > 1) throw invalidError('Pilih dulu laci siapa', 'drawerId');
   return (cashiers.find(({ shift }) => shift.id === drawerId) ?? cashiers[0])?.shift ?? null;
 }
 
