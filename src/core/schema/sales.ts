@@ -104,6 +104,7 @@ export const salesTables = defineTables({
   },
   payment_proofs: {
     syncKey: ['id'],
+    merge: { sticky: ['deleted_at'] },
     columns: {
       id: 'TEXT PRIMARY KEY NOT NULL',
       payment_id: 'TEXT NOT NULL',

@@ -144,6 +144,7 @@ export const serviceOrderTables = defineTables({
   service_order_photos: {
     builds: ['laundry', 'workshop', 'mitra'],
     syncKey: ['id'],
+    merge: { sticky: ['deleted_at'] },
     columns: {
       id: 'TEXT PRIMARY KEY NOT NULL',
       order_id: 'TEXT NOT NULL',
