@@ -7,7 +7,7 @@ import type { AppServices } from '../services.ts';
 import { deleteMeta, readMeta, readMetaList, writeMeta } from '../settings.ts';
 import { nowIso } from '../time.ts';
 import type { PhotoKind } from './photo-kind.ts';
-import { notePhotoRoom } from './photo-room.ts';
+import { notePhotoRoom, pauseWhileFull } from './photo-room.ts';
 import { deleteSentPhoto, findLostPhotos, sendPhoto } from './photo-server.ts';
 import { deleteStoredPhoto, readStoredPhoto, storedPhotoIds } from './photo-store.ts';
 
@@ -28,7 +28,16 @@ export const clearAwayPhotos = (services: AppServices, kinds: readonly PhotoKind
 
 /** New photos go to the server, from where the other devices have them. */
 export const sendNewPhotos = (services: AppServices, kinds: readonly PhotoKind[]): Promise<void> =>
-  takeSteps(services, kinds, services.serverAccess.cloudSyncActive() ? [sendWaitingPhotos, sendLostPhotos] : []);
+  takeSteps(
+    services,
+    kinds,
+    services.serverAccess.cloudSyncActive() ? [pausing('new', sendWaitingPhotos), pausing('lost', sendLostPhotos)] : [],
+  );
+
+const pausing =
+  (name: string, send: Step): Step =>
+  (services, kind) =>
+    pauseWhileFull(services.database, `${name}_${kind.table}`, () => send(services, kind));
 
 async function deleteExpired({ database, photoFiles }: AppServices, { table, keptUntil }: PhotoKind): Promise<void> {
   const expired = `deleted_at IS NULL AND ${keptUntil} <= ?`;

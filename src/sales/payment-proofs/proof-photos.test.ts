@@ -167,6 +167,28 @@ test.each(['PHOTO_QUOTA_FULL', ''])('after the refusal "%s" the photos wait for 
   expect(requests.slice(2)).toEqual(['DELETE gone', 'DELETE gone-too', 'PUT a', 'PUT b']);
 });
 
+test('while the server is full a photo is sent ever more seldom, and each hour in the end', async () => {
+  await addProof('a');
+  refusals = { 'PUT a': 'PHOTO_QUOTA_FULL' };
+  const triedAt: number[] = [];
+  const runEachMinute = async (from: number, to: number) => {
+    for (let minute = from; minute < to; minute++) {
+      vi.setSystemTime(Date.parse(now) + minute * 60_000);
+      const before = requests.length;
+      await run();
+      if (requests.length > before) triedAt.push(minute);
+    }
+  };
+  await runEachMinute(0, 200);
+  expect(triedAt).toEqual([0, 1, 3, 7, 15, 31, 63, 123, 183]);
+  // The clock is put right.
+  await runEachMinute(-60, -59);
+  expect(triedAt.at(-1)).toBe(-60);
+  refusals = {};
+  await runEachMinute(0, 1);
+  expect(proof('a')).toMatchObject({ uploaded_at: earlier });
+});
+
 test('a proof deleted while its photo is on the way stays deleted', async () => {
   await addProof('a');
   const { answer } = store.server;
