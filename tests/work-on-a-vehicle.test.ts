@@ -4,6 +4,26 @@ import { addGoods, addStaff, handOver, scan } from './support/steps.ts';
 
 beginWithNewShop();
 
+/** The first photo is so large that it isn't saved before the second comes from the camera. */
+async function takeTwoPhotos(): Promise<void> {
+  await page.getByTestId('order-photo-add').waitFor();
+  await page.evaluate(() => {
+    const read = window.createImageBitmap.bind(window);
+    const waiting: (() => void)[] = [];
+    window.createImageBitmap = ((file: Blob) =>
+      new Promise((resolve) => {
+        waiting.push(() => resolve(read(file)));
+        if (waiting.length === 2) for (const goOn of waiting) goOn();
+      })) as typeof window.createImageBitmap;
+  });
+  for (const picture of ['public/icon-512.png', 'public/icon-192.png']) {
+    const camera = page.waitForEvent('filechooser');
+    await page.getByTestId('order-photo-add').click();
+    await (await camera).setFiles(picture);
+  }
+  await page.getByText('Foto kondisi (2)').waitFor();
+}
+
 const openOrder = async () => {
   await page.getByTestId('home-orders').click();
   await page.getByText('B 1234 XYZ').click();
@@ -22,6 +42,7 @@ test('a mechanic finds more than the customer came for, the work goes over the b
   await page.getByTestId('entry-complaint').fill('Rem bunyi');
   await page.getByTestId('entry-save').click();
   await page.getByTestId('done-open').click();
+  await takeTwoPhotos();
 
   // A new workshop has its first services.
   await page.getByTestId('wo-add-line').click();

@@ -1,3 +1,4 @@
+import { useRef } from 'react';
 import { usePhotoSource } from '../../screen_pieces/photo-picker.tsx';
 import { useAction } from '../../screen_pieces/use-action.ts';
 
@@ -5,9 +6,13 @@ import { useAction } from '../../screen_pieces/use-action.ts';
 export function useOrderCamera(keep: (photo: Uint8Array) => Promise<void>, savedText: string) {
   const takeFrom = usePhotoSource({ longestSide: 1280, quality: 0.6 });
   const add = useAction(keep, savedText);
+  const adding = useRef<Promise<unknown>>(undefined);
   const takePhoto = async (): Promise<void> => {
     const photo = await takeFrom('CAMERA');
-    if (photo) await add.run(photo);
+    if (!photo) return;
+    // It may be there while the one before it is being saved, and waits for its turn.
+    adding.current = Promise.resolve(adding.current).then(() => add.run(photo));
+    await adding.current;
   };
   return { takePhoto, busy: add.busy };
 }
