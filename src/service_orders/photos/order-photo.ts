@@ -20,4 +20,6 @@ export interface OrderPhoto {
   takenAt: string;
   /** Every device of the store can have it. */
   isOnServer: boolean;
+  /** As the last sync has found it. */
+  isServerInReach: boolean;
 }

@@ -5,6 +5,7 @@ import { fail, invalidError, notFoundError } from '../../core/errors.ts';
 import { fetchPhoto } from '../../core/photos/fetch-photo.ts';
 import { deletePhoto, keepPhoto } from '../../core/photos/keep-photo.ts';
 import type { RequestContext } from '../../core/request-context.ts';
+import { loadSyncSettings } from '../../core/sync-settings.ts';
 import { nowIso } from '../../core/time.ts';
 import { workshopSettings } from '../../store/workshop-settings.ts';
 import { requireNotInTransfer } from '../order-guards.ts';
@@ -17,9 +18,9 @@ import { orderPhotoKind } from './order-photo-kind.ts';
 /** In the order in which they were taken. */
 export const listOrderPhotos = (database: AppDatabase, orderId: string): OrderPhoto[] =>
   database.selectAll(
-    `SELECT id, kind AS stage, note, taken_at AS takenAt, uploaded_at IS NOT NULL AS isOnServer
+    `SELECT id, kind AS stage, note, taken_at AS takenAt, uploaded_at IS NOT NULL AS isOnServer, ? IS NULL AS isServerInReach
      FROM service_order_photos WHERE order_id = ? AND deleted_at IS NULL ORDER BY taken_at, id`,
-    [orderId],
+    [loadSyncSettings(database).lastError?.at ?? null, orderId],
   );
 
 interface PhotoNotes {
