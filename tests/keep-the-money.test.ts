@@ -26,7 +26,19 @@ test('the owner pays a bill, brings cash to the company and finds both in the ca
   await page.getByTestId('expense-save').click();
   await page.getByText('Nominal harus lebih dari 0').waitFor();
   await page.keyboard.type('75000');
+  // A cheap phone still reads the photo of the receipt when its user saves.
+  await page.evaluate(() => {
+    const read = window.createImageBitmap.bind(window);
+    window.createImageBitmap = (async (file: Blob) => {
+      await new Promise((resolve) => setTimeout(resolve, 500));
+      return read(file);
+    }) as typeof window.createImageBitmap;
+  });
+  const camera = page.waitForEvent('filechooser');
+  await page.getByRole('button', { name: 'Kamera' }).click();
+  await (await camera).setFiles('public/icon-512.png');
   await page.getByTestId('expense-save').click();
+  await page.getByText('foto nota belum terkirim').waitFor();
   await page.getByText('Total pengeluaran hari ini').waitFor();
   await page.getByText('-Rp75.000').waitFor();
   await page.goBack();

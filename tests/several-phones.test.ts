@@ -126,6 +126,22 @@ async function changeCustomer(page: Page, field: string, text: string): Promise<
   await page.goBack();
 }
 
+async function payWithReceipt(page: Page): Promise<void> {
+  await page.getByTestId('home-expenses').click();
+  await page.getByTestId('expense-add').click();
+  await page.getByTestId('expense-cat-Air').click();
+  await page.getByLabel('Nominal').fill('20000');
+  const camera = page.waitForEvent('filechooser');
+  await page.getByRole('button', { name: 'Kamera' }).click();
+  await (await camera).setFiles('public/icon-512.png');
+  await page.getByTestId('expense-save').click();
+  await page.getByText(/^Pengeluaran \S+ tersimpan$/).waitFor();
+  await page.getByText('ada foto nota').click();
+  await page.getByRole('button', { name: 'Lihat foto nota' }).click();
+  await page.getByRole('img', { name: 'Foto nota' }).waitFor();
+  for (let layer = 0; layer < 3; layer++) await page.goBack();
+}
+
 async function syncNow(page: Page): Promise<void> {
   await openSync(page);
   await page.getByText('Sinkronkan sekarang').click();
@@ -153,6 +169,7 @@ test('two phones work apart for a day and meet again, and a third has everything
   await takeOneBack(ani);
   await addStock(ani, '5');
   await changeCustomer(ani, 'customer-phone', '0812-3456-7899');
+  await payWithReceipt(ani);
   // Whoever opens the app a second time must not sell there as well.
   const secondWindow = await (phones[0] as Phone).open();
   await secondWindow.getByText('Aplikasi sudah terbuka di jendela lain').waitFor();
@@ -167,7 +184,7 @@ test('two phones work apart for a day and meet again, and a third has everything
   await ani.goBack();
   for (const page of [ani, budi, third]) {
     // 10 and 5, less 3 that were sold, 1 of which came back, and 2.
-    await expectStore(page, { stock: '11 pcs', cash: 'Rp200.000' });
+    await expectStore(page, { stock: '11 pcs', cash: 'Rp180.000' });
     await page.getByTestId('home-customers').click();
     await page.getByText('Budi Santoso').waitFor();
     await page.goBack();

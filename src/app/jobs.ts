@@ -12,6 +12,7 @@ import { customerTexts } from '../customers/customer-indexes.ts';
 import { runBirthdayRewards, runDailyLoyalty } from '../customers/loyalty/daily-loyalty.ts';
 import { backUpDaily } from '../data_io/backup/daily-backup.ts';
 import { publishNowAndThen, publishWhenDue } from '../directory/publishing/publish-profile.ts';
+import { findUnsentReceipts, sendUnsentReceipts } from '../finance/expense-receipts.ts';
 import { seedOlderWorkshop } from '../price_list/default-services.ts';
 import { runDailyReport } from '../reports/send-daily-mail.ts';
 import { orderTexts } from '../service_orders/order-indexes.ts';
@@ -59,6 +60,8 @@ export const jobs: readonly Job[] = [
   { everySeconds: 10 * 60, run: runBirthdayRewards },
   { everySeconds: 60, run: runServiceReminders },
   { afterSeconds: 20, everySeconds: 60, run: (services) => sendNewPhotos(services, photoKinds) },
+  { afterSeconds: 10, run: findUnsentReceipts },
+  { afterSeconds: 20, everySeconds: 60, run: sendUnsentReceipts },
   { everySeconds: 10 * 60, run: (services) => clearAwayPhotos(services, photoKinds) },
   { everySeconds: 60 * 60, onReturn: true, run: runDailyReport },
   { afterSeconds: 30, everySeconds: 60 * 60, onReturn: true, run: backUpDaily },

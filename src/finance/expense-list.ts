@@ -3,6 +3,7 @@ import { allOf, type SqlPart } from '../core/database/sql-part.ts';
 import { currentLocationOrNull, hasMultipleStores } from '../core/outlets.ts';
 import { type PeriodSelection, periodTimes } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { receiptUrl } from './expense-receipts.ts';
 
 export interface ExpenseSearch {
   period: PeriodSelection;
@@ -49,7 +50,7 @@ export function loadExpenses(context: RequestContext, wanted: ExpenseSearch): Ex
     params,
   ) as Pick<ExpenseList, 'total' | 'priveTotal'>;
   const expenses = database.selectAll<ExpenseRow>(
-    `SELECT e.id, e.number, e.at, e.category, e.amount, e.payee, e.note, e.photo_url AS photoUrl, e.prive AS isPrive,
+    `SELECT e.id, e.number, e.at, e.category, e.amount, e.payee, e.note, ${receiptUrl} AS photoUrl, e.prive AS isPrive,
        e.voided_at IS NOT NULL AS isVoided, a.name AS accountName, u.name AS userName, l.name AS branchName
      FROM expenses e JOIN cash_accounts a ON a.id = e.account_id LEFT JOIN users u ON u.id = e.user_id
        LEFT JOIN locations l ON l.id = ${outletOfExpense}

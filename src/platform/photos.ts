@@ -13,6 +13,8 @@ export interface PhotoRequest {
   longestSide: number;
   /** From 0 to 1. */
   quality: number;
+  /** Hears that a photo was chosen: a cheap phone takes seconds to read it. */
+  onChosen?: () => void;
 }
 
 /** Lets the user take or choose one photo, which needs a tap; null when the user did neither. */

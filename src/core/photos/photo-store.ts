@@ -18,6 +18,12 @@ const ending = '.jpg';
  */
 export const photoPath = (id: string): string | null => (/^[\w-]+$/.test(id) ? `${id}${ending}` : null);
 
+/**
+ * With this begin the ids of photos that lie here only until the server has them. No row says so, as the store may be lost or
+ * go back to a backup meanwhile: they stay, however old, until whoever sends them deletes them.
+ */
+export const unsentReceipt = 'receipt-';
+
 /** The ids of the photos that are on this device. */
 export const storedPhotoIds = async (photoFiles: PhotoFiles): Promise<string[]> =>
   (await photoFiles.names()).map((name) => name.slice(0, -ending.length));
@@ -58,7 +64,8 @@ export async function cleanOldPhotos(
   const limit = new Date(daysAfter(confirmed, -keptDays.photoOnDevice));
   const staying = new Set(kinds.flatMap((kind) => stayingPhotoPaths(database, kind)));
   const deleteWhenOld = async (name: string) => {
-    if (!staying.has(name) && (await photoFiles.writtenAt(name)) < limit) await photoFiles.remove(name);
+    if (name.startsWith(unsentReceipt) || staying.has(name)) return;
+    if ((await photoFiles.writtenAt(name)) < limit) await photoFiles.remove(name);
   };
   // All at once: one after the other, a few thousand files take a browser many seconds.
   await Promise.allSettled((await photoFiles.names()).map(deleteWhenOld));

@@ -89,7 +89,7 @@ export const cashTables = defineTables({
   },
   expenses: {
     syncKey: ['id'],
-    merge: { sticky: ['voided_at'] },
+    merge: { parts: {}, sticky: ['voided_at', 'photo_url'] },
     columns: {
       id: 'TEXT PRIMARY KEY NOT NULL',
       number: 'TEXT NOT NULL',

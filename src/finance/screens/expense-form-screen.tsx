@@ -13,12 +13,12 @@ import { AppError } from '../../core/errors.ts';
 import { amountFromField } from '../../core/formats.ts';
 import { daysAfter, isoUtc, nowIso } from '../../core/time.ts';
 import { PhotoPicture } from '../../sales/screens/photo-picture.tsx';
-import { call } from '../../screen_pieces/call.ts';
+import { call, startLongWork } from '../../screen_pieces/call.ts';
 import { DateTimeField, dateTimeFieldText } from '../../screen_pieces/date-time-field.tsx';
 import { useFeedback } from '../../screen_pieces/feedback.tsx';
 import { MoneyField, RadioRows, SwitchRow } from '../../screen_pieces/fields.tsx';
 import { FormScreen } from '../../screen_pieces/form-screen.tsx';
-import { usePhotoSource } from '../../screen_pieces/photo-picker.tsx';
+import { ChosenPhotos, usePhotoSource } from '../../screen_pieces/photo-picker.tsx';
 import { SelectField } from '../../screen_pieces/select-field.tsx';
 import { useForm } from '../../screen_pieces/use-form.ts';
 import { useRead } from '../../screen_pieces/use-read.ts';
@@ -48,10 +48,12 @@ function ExpenseForm({ start }: { start: ExpenseFormStart }) {
   const { showMessage } = useFeedback();
   const [now] = useState(() => new Date());
   const [photo, setPhoto] = useState<Uint8Array | null>(null);
+  const [chosen] = useState(() => new ChosenPhotos<Uint8Array>());
   const known = { ...emptyExpense, id, at: dateTimeFieldText(now), accountId: drawerAccountId };
   const firstDay = new Date(daysAfter(now, -365));
 
   const save = async (typed: typeof known) => {
+    const receipt = (await chosen.read()).at(-1) ?? photo;
     const { number } = await call.finance.recordExpense({
       ...typed,
       category: typed.category ?? '',
@@ -59,7 +61,7 @@ function ExpenseForm({ start }: { start: ExpenseFormStart }) {
       // Only who has chosen a time means an earlier one than now.
       at: typed.at === known.at ? nowIso() : isoUtc(new Date(typed.at)),
     });
-    const problem = photo && (await sendReceipt(typed.id, photo));
+    const problem = receipt && (await sendReceipt(typed.id, receipt));
     showMessage(`Pengeluaran ${number} tersimpan${problem ? ` — foto nota belum terkirim (${problem})` : ''}`, {
       seconds: problem ? 10 : 4,
     });
@@ -123,31 +125,34 @@ function ExpenseForm({ start }: { start: ExpenseFormStart }) {
           {...form.toggle('isPrive')}
         />
       )}
-      <ReceiptPhoto photo={photo} onChange={setPhoto} />
+      <ReceiptPhoto photo={photo} chosen={chosen} onChange={setPhoto} />
     </FormScreen>
   );
 }
 
-/** Says what kept the photo from the server: the expense itself is saved. */
-async function sendReceipt(expenseId: string, photo: Uint8Array): Promise<string | null> {
-  try {
-    await call.finance.sendExpenseReceipt(expenseId, photo);
-    return null;
-  } catch (error) {
-    if (error instanceof AppError) return error.message;
-    throw error;
-  }
-}
+/**
+ * Says what keeps the photo from the server: the expense itself is saved. Once the photo lies safe on this phone, nobody waits
+ * for the rest.
+ */
+const sendReceipt = (expenseId: string, photo: Uint8Array): Promise<string | null> =>
+  new Promise((resolve, reject) => {
+    const { result } = startLongWork(call.finance.sendExpenseReceipt, [expenseId, photo], () => resolve(null));
+    result.then(
+      () => resolve(null),
+      (error) => (error instanceof AppError ? resolve(error.message) : reject(error)),
+    );
+  });
 
 interface ReceiptPhotoProps {
   photo: Uint8Array | null;
+  chosen: ChosenPhotos<Uint8Array>;
   onChange: (photo: Uint8Array | null) => void;
 }
 
-function ReceiptPhoto({ photo, onChange }: ReceiptPhotoProps) {
+function ReceiptPhoto({ photo, chosen, onChange }: ReceiptPhotoProps) {
   const takeFrom = usePhotoSource({ longestSide: 1200, quality: 0.75 });
   const replaceFrom = async (source: 'CAMERA' | 'GALLERY') => {
-    const taken = await takeFrom(source);
+    const taken = await chosen.add((onChosen) => takeFrom(source, onChosen));
     if (taken) onChange(taken);
   };
   return (

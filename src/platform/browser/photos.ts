@@ -1,9 +1,10 @@
 import type { TakePhoto } from '../photos.ts';
 import { chooseFile } from './choose-file.ts';
 
-export const takePhoto: TakePhoto = async ({ source, longestSide, quality }) => {
+export const takePhoto: TakePhoto = async ({ source, longestSide, quality, onChosen }) => {
   const file = await chooseFile({ accept: 'image/*', fromCamera: source === 'CAMERA' });
   if (!file || file.size === 0) return null;
+  onChosen?.();
   const image = await createImageBitmap(file);
   const scale = Math.min(1, longestSide / Math.max(image.width, image.height));
   const canvas = document.createElement('canvas');

@@ -10,6 +10,7 @@ import { canHaveProof } from '../../sales/payment-proofs/payment-proof.ts';
 import { PaymentProofField, useSaveProofAfterSale } from '../../sales/screens/payment-proofs.tsx';
 import { call } from '../../screen_pieces/call.ts';
 import { SwitchRow } from '../../screen_pieces/fields.tsx';
+import { ChosenPhotos } from '../../screen_pieces/photo-picker.tsx';
 import { emptyApproval, SupervisorApprovalPanel } from '../../screen_pieces/supervisor-approval-panel.tsx';
 import { useForm } from '../../screen_pieces/use-form.ts';
 import { readings, useRead } from '../../screen_pieces/use-read.ts';
@@ -37,6 +38,7 @@ function Payment({ cart, paymentKey, bill: newest }: OpenSale & { bill: CartBill
   const close = useClose<SaleCheckoutResult>();
   const [entry, setEntry] = useState(() => emptyPayment(bill));
   const [photo, setPhoto] = useState<PickedPhoto | null>(null);
+  const [chosen] = useState(() => new ChosenPhotos<PickedPhoto>());
   const saveProof = useSaveProofAfterSale();
   const change = (part: Partial<PaymentEntry>) => setEntry((earlier) => ({ ...earlier, ...part }));
   const payment = enteredPayment(bill, entry);
@@ -51,7 +53,13 @@ function Payment({ cart, paymentKey, bill: newest }: OpenSale & { bill: CartBill
     });
     // The customer may have paid in another way after the photo was taken.
     const isProvable = payment.payments.some(({ method }) => canHaveProof(method));
-    if (photo && isProvable && !sale.replayed) await saveProof(sale.saleId, photo);
+    if (isProvable && !sale.replayed) {
+      // It follows its sale: the customer doesn't wait until it is read.
+      void saveProof(
+        sale.saleId,
+        chosen.read().then((late) => late.at(-1) ?? photo),
+      );
+    }
     close(sale);
   });
   const { busy } = form;
@@ -93,7 +101,7 @@ function Payment({ cart, paymentKey, bill: newest }: OpenSale & { bill: CartBill
               onChange={change}
             />
             {entry.tenders.some(({ method }) => canHaveProof(method)) && (
-              <PaymentProofField photo={photo} onChange={setPhoto} />
+              <PaymentProofField photo={photo} chosen={chosen} onChange={setPhoto} />
             )}
             {bill.mayPayLater && (
               <SwitchRow

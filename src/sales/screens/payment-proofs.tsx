@@ -12,7 +12,7 @@ import type { PickedPhoto } from '../../platform/photos.ts';
 import { call } from '../../screen_pieces/call.ts';
 import { reportError } from '../../screen_pieces/error-reports.ts';
 import { useFeedback } from '../../screen_pieces/feedback.tsx';
-import { usePhotoPicker } from '../../screen_pieces/photo-picker.tsx';
+import { type ChosenPhotos, usePhotoPicker } from '../../screen_pieces/photo-picker.tsx';
 import { useAction } from '../../screen_pieces/use-action.ts';
 import { useRead } from '../../screen_pieces/use-read.ts';
 import { proofSummary } from '../payment-proofs/payment-proof.ts';
@@ -22,14 +22,15 @@ import { PhotoPicture } from './photo-picture.tsx';
 
 interface PaymentProofFieldProps {
   photo: PickedPhoto | null;
+  chosen: ChosenPhotos<PickedPhoto>;
   onChange: (photo: PickedPhoto | null) => void;
 }
 
 /** Takes the photo while the customer still pays; the sale that it belongs to comes later. */
-export function PaymentProofField({ photo, onChange }: PaymentProofFieldProps) {
+export function PaymentProofField({ photo, chosen, onChange }: PaymentProofFieldProps) {
   const pickPhoto = usePhotoPicker();
   const pick = async () => {
-    const picked = await pickPhoto();
+    const picked = await chosen.add(pickPhoto);
     if (picked) onChange(picked);
   };
   return (
@@ -66,11 +67,12 @@ export function PaymentProofField({ photo, onChange }: PaymentProofFieldProps) {
 }
 
 /** Keeps the photo once its sale is posted. When that fails the sale stands, and the cashier hears what to do. */
-export function useSaveProofAfterSale(): (saleId: string, photo: PickedPhoto) => Promise<void> {
+export function useSaveProofAfterSale(): (saleId: string, photo: Promise<PickedPhoto | null>) => Promise<void> {
   const { showMessage } = useFeedback();
-  return async (saleId, photo) => {
+  return async (saleId, chosen) => {
     try {
-      await call.sales.savePaymentProof(saleId, photo);
+      const photo = await chosen;
+      if (photo) await call.sales.savePaymentProof(saleId, photo);
     } catch (error) {
       reportError('shown', error);
       showMessage('Transaksi tersimpan, foto bukti gagal disimpan. Tambahkan lagi dari detail transaksi.');

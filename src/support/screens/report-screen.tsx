@@ -6,11 +6,12 @@ import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { MaxWidthContainer, Screen, useClose, useClosed, useNavigator, useStayOpen } from 'kovani_mobile_ui';
+import { useState } from 'react';
 import type { PhotoSource } from '../../platform/photos.ts';
 import { call } from '../../screen_pieces/call.ts';
 import { useFeedback } from '../../screen_pieces/feedback.tsx';
 import { ChipRow, ChoiceChip } from '../../screen_pieces/filters.tsx';
-import { usePhotoSource } from '../../screen_pieces/photo-picker.tsx';
+import { ChosenPhotos, usePhotoSource } from '../../screen_pieces/photo-picker.tsx';
 import { SaveButton } from '../../screen_pieces/save-button.tsx';
 import { type Form, useForm } from '../../screen_pieces/use-form.ts';
 import { useRead } from '../../screen_pieces/use-read.ts';
@@ -44,8 +45,10 @@ export function ReportScreen({ lastScreen, category, text = '' }: ReportScreenPr
   const close = useClose<string>();
   const closed = useClosed();
   const untouched: ReportValues = { category: category ?? null, text, whatsapp: '', photos: [], withDiagnostics: true };
+  const [chosen] = useState(() => new ChosenPhotos<Uint8Array>());
   const form = useForm(untouched, async ({ withDiagnostics, ...report }) => {
-    const sent = await call.support.submitReport({ ...report, place: withDiagnostics ? place : null });
+    const photos = [...report.photos, ...(await chosen.read())];
+    const sent = await call.support.submitReport({ ...report, photos, place: withDiagnostics ? place : null });
     if (closed.aborted) return;
     const wantsToRead = await showSheet<boolean>(<ReportSentSheet number={sent.number} />);
     close(wantsToRead ? sent.clientId : undefined);
@@ -92,7 +95,7 @@ export function ReportScreen({ lastScreen, category, text = '' }: ReportScreenPr
                 {...form.field('whatsapp', 'Tim Kovani menghubungi nomor ini bila perlu.')}
               />
             )}
-            <ReportPhotos form={form} />
+            <ReportPhotos form={form} chosen={chosen} />
             <TechnicalInfo
               text={device.diagnostics}
               isIncluded={form.values.withDiagnostics}
@@ -124,12 +127,12 @@ export function ReportScreen({ lastScreen, category, text = '' }: ReportScreenPr
 }
 
 /** They lie on this device only from the moment the report is sent. */
-function ReportPhotos({ form }: { form: Form<ReportValues> }) {
+function ReportPhotos({ form, chosen }: { form: Form<ReportValues>; chosen: ChosenPhotos<Uint8Array> }) {
   const takeFrom = usePhotoSource({ longestSide: 3200, quality: 0.8 });
   const { showMessage } = useFeedback();
   const { photos } = form.values;
   const add = async (source: PhotoSource) => {
-    const photo = await takeFrom(source);
+    const photo = await chosen.add((onChosen) => takeFrom(source, onChosen));
     if (!photo) return;
     if (photo.length > mostPhotoBytes) showMessage('Gambar terlalu besar. Pilih gambar lain.');
     else form.change({ photos: [...form.current().photos, photo] });
