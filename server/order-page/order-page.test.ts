@@ -16,15 +16,17 @@ import { database } from '../testing/test-database.ts';
 import { openStore, startServer, TestDevice } from '../testing/test-server.ts';
 import { createOrderPages } from './routes.ts';
 
-const pages = createOrderPages({ database, settings: readSettings({ SECRET_KEY: 'k' }) });
 const connection = { incoming: { socket: { remoteAddress: '127.0.0.1' } } };
 
+let pages: ReturnType<typeof createOrderPages>;
 let devices: SyncedDevices;
 let counter: Device;
 let order: string;
 let oil: string;
 let brakes: string;
 beforeEach(async () => {
+  // A visitor may open only so many.
+  pages = createOrderPages({ database, settings: readSettings({ SECRET_KEY: 'k' }) });
   devices = new SyncedDevices();
   counter = await devices.begin();
   const { store } = counter;
@@ -109,9 +111,13 @@ test('who agrees to more work once the vehicle stands ready doesn’t come befor
   await devices.on(counter, () => call.serviceOrders.changeServiceOrderStatus(order, 'IN_PROGRESS'));
   await devices.on(counter, () => call.serviceOrders.changeServiceOrderStatus(order, 'READY'));
   await devices.sync(counter);
+  const total = /<td>Total\s*<\/td>/;
+  expect((await open()).text).toMatch(total);
   expect((await open()).text).toContain('Silakan diambil');
   const mirror = addOrderLine(counter.store, order, { description: 'Spion' });
   await devices.sync(counter);
+  // What was kept of the bill rests on the same lines as before.
+  expect((await open()).text).not.toMatch(total);
   await answer([...yes, ['approved', mirror]]);
   const { text } = await open();
   expect(text).toContain('jawaban Anda sudah kami terima');

@@ -179,7 +179,7 @@ function questionSection(found: FoundOrder, { asked, settled, mark }: ShownEstim
 </form></section>`;
 }
 
-function settledSection(found: FoundOrder, { asked, settled }: ShownEstimate): Html {
+function settledSection(found: FoundOrder, { asked, settled, hasBill }: ShownEstimate): Html {
   const { order, lines, approvals } = found;
   const isCancelled = order.status === 'CANCELLED';
   const agreed = settled.filter(({ state }) => state === 'agreed');
@@ -188,9 +188,9 @@ function settledSection(found: FoundOrder, { asked, settled }: ShownEstimate): H
     if (line.state === 'unpriced') return 'Menunggu harga';
     return line.unit_price === 0 ? 'Gratis' : formatRupiah(lineTotal(line));
   };
-  const told = toldBill(order, lines, approvals);
+  const told = hasBill ? toldBill(order, lines, approvals) : null;
   return html`<section><h2>${asked.length > 0 ? 'Pekerjaan & part lain' : 'Pekerjaan & part'}</h2>
-<table>${settled.map((line) => row(line, line.description, amountOf(line), warrantyText(order, line)))}${!isCancelled && totalRow(found, 'Total', agreed, !told)}
+<table>${settled.map((line) => row(line, line.description, amountOf(line), warrantyText(order, line)))}${hasBill && !isCancelled && totalRow(found, 'Total', agreed, !told)}
 ${
   told &&
   billRows(order.kind, agreed, told).map(

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { isClosed } from '../../src/core/order-statuses.ts';
 import { splitLinesByApproval } from '../../src/service_orders/bill/billable-lines.ts';
 import { isAwaitingApproval, latestApprovalsByLine } from '../../src/service_orders/line-approvals.ts';
+import { pricingBlockerMessage } from '../../src/service_orders/order-guards.ts';
 import type { FoundOrder } from './find-order.ts';
 
 type Line = FoundOrder['lines'][number];
@@ -11,6 +12,8 @@ export interface ShownEstimate {
   /** Wait for the customer's answer. */
   asked: Line[];
   settled: (Line & { state: 'agreed' | 'declined' | 'unpriced' })[];
+  /** What is to be paid for a vehicle that stands ready isn't known before all of it is decided. */
+  hasBill: boolean;
   /** Stands for exactly these questions: another price makes another mark. */
   mark: string;
 }
@@ -31,7 +34,8 @@ export function linesOfMark(lines: readonly Line[], mark: string): Line[] {
 
 export function shownEstimate({ order, lines, approvals }: FoundOrder): ShownEstimate {
   const latest = latestApprovalsByLine(approvals);
-  const { billed, unpriced } = splitLinesByApproval(order.kind, lines, approvals);
+  const summary = splitLinesByApproval(order.kind, lines, approvals);
+  const { billed, unpriced } = summary;
   const asked = isClosed(order.status) ? [] : lines.filter((line) => isAwaitingApproval(order.kind, line, latest));
   const settled = lines.filter((line) => !asked.includes(line));
   return {
@@ -40,6 +44,7 @@ export function shownEstimate({ order, lines, approvals }: FoundOrder): ShownEst
       ...line,
       state: billed.includes(line.id) ? 'agreed' : unpriced.includes(line.id) ? 'unpriced' : 'declined',
     })),
+    hasBill: order.status !== 'READY' || pricingBlockerMessage(summary) === null,
     mark: asked.map(markOf).join('_'),
   };
 }

@@ -2,7 +2,8 @@ import { expect, test } from 'vitest';
 import { writeSetting } from '../core/settings.ts';
 import { type Device, SyncedDevices } from '../testing/synced-devices.ts';
 import { addCustomer } from '../testing/test-customers.ts';
-import { addOrder } from '../testing/test-orders.ts';
+import { addLineApproval, addOrder, addOrderLine } from '../testing/test-orders.ts';
+import { openWorkshop } from '../testing/test-store.ts';
 import { moneyLine } from './ready-notice.ts';
 
 const order = { kind: 'WORKSHOP', details_json: '{}', paid_full_at: null, prepaid_sale_id: null };
@@ -30,6 +31,19 @@ test.each([
   const [billedTotal, paidAmount, dueAmount, overpaidAmount] = figures as [number, number, number, number];
   const status = dueAmount > 0 ? 'PARTIAL' : overpaidAmount > 0 ? 'OVERPAID' : 'PAID';
   expect(moneyLine({ ...order, ...change }, { status, billedTotal, paidAmount, dueAmount, overpaidAmount })).toBe(line);
+});
+
+test('what a customer would pay is told once all of it is decided', async () => {
+  const store = openWorkshop();
+  const { serviceOrders, workshop } = store.call;
+  const customer_id = addCustomer(store, 'Siti', { phone: '0812-3456-7890' });
+  const order = addOrder(store, { customer_id, status: 'IN_PROGRESS' });
+  addLineApproval(store, addOrderLine(store, order, { unit_price: 10_000 }), 'APPROVED');
+  const lineId = addOrderLine(store, order, { unit_price: 45_000 });
+  const { notice } = await serviceOrders.changeServiceOrderStatus(order, 'READY');
+  expect(notice?.text).not.toContain('Rp');
+  await workshop.recordLineDecisions(order, [{ lineId, decision: 'APPROVED' }], 'PHONE', { isDone: true });
+  expect((await serviceOrders.sendPickupNotice(order)).text).toContain('Total: Rp55.000');
 });
 
 test('two phones that finish a vehicle apart tell its customer once, and a later repair tells again', async () => {

@@ -4,10 +4,12 @@ import { updateWhere } from '../core/database/rows.ts';
 import { formatRupiah } from '../core/formats.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { billableServiceOrderLines } from './bill/billable-lines.ts';
 import type { ServiceOrderPaymentState } from './bill/payment-state.ts';
 import { serviceOrderPaymentState } from './bill/read-payment-state.ts';
 import { keepToldBill } from './bill/told-bill.ts';
 import { serviceOrderApprovals } from './line-approvals.ts';
+import { pricingBlockerMessage } from './order-guards.ts';
 import { orderKindRules } from './order-kinds.ts';
 import { type ServiceOrder, serviceOrderLines } from './order-records.ts';
 import { isFreeWash } from './other-trades/free-wash.ts';
@@ -27,11 +29,13 @@ export function readyNoticeText(context: RequestContext, order: ServiceOrder): {
   const link = orderTrackLink(context, ensureTrackCode(database, order));
   const payment = serviceOrderPaymentState(context, order, { forLater: true });
   keepToldBill(database, order.id, payment);
+  // What was fitted and isn't decided yet would be missing in the sum.
+  const isDecided = pricingBlockerMessage(billableServiceOrderLines(database, order).summary) === null;
   const lines = [
     `Halo ${customer?.name ?? ''},`,
     readySentence(context, order, name),
     partsToComeText(order.kind, serviceOrderLines(database, order.id), serviceOrderApprovals(database, order.id)),
-    moneyLine(order, payment),
+    isDecided && moneyLine(order, payment),
     address && `Alamat: ${address}`,
     link && `Cek status ${whatIsFetched(order)}: ${link}`,
     'Terima kasih.',
