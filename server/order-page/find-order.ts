@@ -1,4 +1,5 @@
 import * as v from 'valibot';
+import { addressToVisit } from '../../src/core/business-info.ts';
 import { readJsonObject } from '../../src/core/json.ts';
 import type { Row, TableName } from '../../src/core/schema/contract.ts';
 import type { Queries } from '../database/database.ts';
@@ -111,7 +112,7 @@ export async function findOrder(queries: Queries, trackCode: string): Promise<Fo
     customer: rowsOf('customers')[0],
     shop: {
       name: business?.name ?? '',
-      address: outlet?.address ?? business?.address ?? null,
+      address: addressToVisit(outlet, business),
       phone: outlet?.phone ?? business?.phone ?? null,
       timezone: knownTimeZone(outlet?.timezone ?? business?.timezone),
       addsTax: business !== undefined && business.tax_rate_bps > 0 && !business.tax_inclusive,

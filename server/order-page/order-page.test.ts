@@ -362,6 +362,17 @@ test('a free service that isn’t taken off yet is told once, with what was aske
   expect(await notes()).toEqual([expect.not.stringContaining('Total semua')]);
 });
 
+test('the page of an order at a branch without an address doesn’t name that of the main shop', async () => {
+  const { database } = counter.store;
+  const page = async (statement: string) => {
+    database.execute(statement);
+    await devices.sync(counter);
+    return (await open()).text;
+  };
+  expect(await page("UPDATE business_profile SET address = 'Jl. Melati 1'")).toContain('Jl. Melati 1');
+  expect(await page('UPDATE locations SET is_default = 0')).not.toContain('Jl. Melati 1');
+});
+
 test('prices without their tax are called so', async () => {
   const untaxed = 'belum termasuk pajak';
   expect((await open()).text).not.toContain(untaxed);

@@ -63,6 +63,7 @@ test('receipts name the outlet only where there are several', () => {
     name: 'Bengkel Maju · Timur',
     outletName: 'Timur',
     address: 'Jl. Timur 2',
+    addressToVisit: 'Jl. Timur 2',
     phone: '0811',
     receiptHeader: null,
     receiptFooter: 'Salam',

@@ -3,8 +3,10 @@ import { writeSetting } from '../core/settings.ts';
 import { type Device, SyncedDevices } from '../testing/synced-devices.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addLineApproval, addOrder, addOrderLine } from '../testing/test-orders.ts';
+import { addOutlet } from '../testing/test-staff.ts';
 import { openWorkshop } from '../testing/test-store.ts';
-import { moneyLine } from './ready-notice.ts';
+import { getServiceOrderRow } from './order-records.ts';
+import { moneyLine, readyNoticeText } from './ready-notice.ts';
 
 const order = { kind: 'WORKSHOP', details_json: '{}', paid_full_at: null, prepaid_sale_id: null };
 const free = { details_json: '{"freeService":true}' };
@@ -44,6 +46,18 @@ test('what a customer would pay is told once all of it is decided', async () => 
   expect(notice?.text).not.toContain('Rp');
   await workshop.recordLineDecisions(order, [{ lineId, decision: 'APPROVED' }], 'PHONE', { isDone: true });
   expect((await serviceOrders.sendPickupNotice(order)).text).toContain('Total: Rp55.000');
+});
+
+test('a branch without an address sends nobody to the main shop', async () => {
+  const store = openWorkshop();
+  const { call, database } = store;
+  await call.store.saveBusinessProfile({ address: 'Jl. Melati 1' });
+  const customer_id = addCustomer(store, 'Siti', { phone: '0812-3456-7890' });
+  const main = addOrder(store, { customer_id, status: 'READY' });
+  const branch = addOrder(store, { customer_id, status: 'READY', location_id: addOutlet(store, 'Bekasi') });
+  const textOf = (order: string) => readyNoticeText(store.context, getServiceOrderRow(database, order)).text;
+  expect(textOf(main)).toContain('Alamat: Jl. Melati 1');
+  expect(textOf(branch)).not.toContain('Alamat');
 });
 
 test('two phones that finish a vehicle apart tell its customer once, and a later repair tells again', async () => {

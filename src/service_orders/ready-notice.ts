@@ -25,7 +25,7 @@ export function readyNoticeText(context: RequestContext, order: ServiceOrder): {
     'SELECT name, phone FROM customers WHERE id = ?',
     [order.customer_id],
   );
-  const { name, address } = businessInfoFor(database, order.location_id);
+  const { name, addressToVisit } = businessInfoFor(database, order.location_id);
   const link = orderTrackLink(context, ensureTrackCode(database, order));
   const payment = serviceOrderPaymentState(context, order, { forLater: true });
   keepToldBill(database, order.id, payment);
@@ -36,7 +36,7 @@ export function readyNoticeText(context: RequestContext, order: ServiceOrder): {
     readySentence(context, order, name),
     partsToComeText(order.kind, serviceOrderLines(database, order.id), serviceOrderApprovals(database, order.id)),
     isDecided && moneyLine(order, payment),
-    address && `Alamat: ${address}`,
+    addressToVisit && `Alamat: ${addressToVisit}`,
     link && `Cek status ${whatIsFetched(order)}: ${link}`,
     'Terima kasih.',
   ];

@@ -51,14 +51,14 @@ export const noteReminderSent = ({ database }: RequestContext, vehicleId: string
 
 function serviceReminderMessage({ database }: RequestContext, reminder: ServiceReminder): string {
   const { vehicleId, ownerName, plate, due, isAhead, estimatedKm, advice } = reminder;
-  const { name, address } = businessInfoFor(database, usualOutletOf(database, vehicleId));
+  const { name, addressToVisit } = businessInfoFor(database, usualOutletOf(database, vehicleId));
   const dueText = isAhead ? `dijadwalkan servis lagi pada ${due}` : `sudah waktunya servis (${due})`;
   const kmText = estimatedKm === null ? '' : `. Perkiraan KM sekarang ${groupThousands(estimatedKm)} km`;
   return [
     ownerName ? `Halo ${ownerName},` : 'Halo,',
     `Kendaraan *${plate}* ${dueText}${kmText}.`,
     advice && `Saran mekanik kami: ${advice}`,
-    `Silakan datang ke ${name}${address ? ` (${address})` : ''}. Terima kasih.`,
+    `Silakan datang ke ${name}${addressToVisit ? ` (${addressToVisit})` : ''}. Terima kasih.`,
   ]
     .filter(Boolean)
     .join('\n');
