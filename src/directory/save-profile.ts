@@ -5,6 +5,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import type { RowChange } from '../core/schema/contract.ts';
 import { trimOrNull } from '../core/texts.ts';
 import { nowIso } from '../core/time.ts';
+import { moveBusinessWith } from '../store/business-profile.ts';
 import { requireOutletRow } from '../store/outlet-row.ts';
 import { type MapProfile, mapProfileFromRow, mapProfileToColumns } from './map-profile.ts';
 import { mayListOutlets, requireMapProfileAccess } from './map-profile-access.ts';
@@ -44,6 +45,7 @@ export function saveMapProfile(
     if (Object.entries(change).every(([column, value]) => stored.get(column) === value)) return false;
 
     updateWhere(database, 'locations', change, 'id = ?', [locationId]);
+    if (change.address !== undefined) moveBusinessWith(database, outlet, change.address);
     const after = requireOutletRow(database, locationId);
     auditProfileChange(context, locationId, {
       before: { ...roughPoint(before), ...(address !== undefined && { address: outlet.address }) },

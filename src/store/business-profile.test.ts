@@ -1,5 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
+import { currentLocationId } from '../core/location.ts';
+import { newMapProfile } from '../directory/new-profile.ts';
 import { addCartLine, type Cart, emptyCart } from '../pos/cart.ts';
+import { outletInput } from '../testing/test-outlets.ts';
 import { addGoods } from '../testing/test-products.ts';
 import { expectRefusals, sell } from '../testing/test-sales.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
@@ -49,22 +52,37 @@ test('only what is given changes, and blanks count for nothing', async () => {
   ]);
 });
 
-test('a single outlet moves with the business, unless it is somewhere else', async () => {
+test('a single outlet is where the business is, whoever says that it has moved', async () => {
   const { call, database } = store;
+  const outlet = currentLocationId(database);
+  /** Of the business and of its outlets. */
+  const addresses = () =>
+    database
+      .selectAll<{ address: string }>('SELECT address FROM business_profile UNION ALL SELECT address FROM locations')
+      .map(({ address }) => address);
   const moveTo = async (address: string) => {
     await call.store.saveBusinessProfile({ address });
-    return database
-      .selectAll<{ address: string }>('SELECT address FROM locations ORDER BY id')
-      .map((row) => row.address);
+    return addresses();
+  };
+  const moveOnMap = async (address: string | null) => {
+    await call.directory.saveMapProfile(outlet, newMapProfile('WORKSHOP'), address);
+    return addresses();
   };
   // Nobody has told the public anything yet.
-  expect(await moveTo('Jl. Lama 1')).toEqual([null]);
-  database.execute("UPDATE locations SET address = 'Jl. Lama 1'");
-  expect(await moveTo('Jl. Baru 99')).toEqual(['Jl. Baru 99']);
+  expect(await moveTo('Jl. Lama 1')).toEqual(['Jl. Lama 1', null]);
+  expect(await moveOnMap('Jl. Baru 99')).toEqual(['Jl. Baru 99', 'Jl. Baru 99']);
+  expect(await moveTo('Jl. Mawar 1')).toEqual(['Jl. Mawar 1', 'Jl. Mawar 1']);
+  await call.store.saveOutlet(outlet, outletInput({ address: 'Jl. Mawar 2' }));
+  expect(addresses()).toEqual(['Jl. Mawar 2', 'Jl. Mawar 2']);
   const another = addOutlet(store, 'Cimahi');
-  expect(await moveTo('Jl. Kantor 5')).toEqual(['Jl. Baru 99', null]);
+  expect(await moveTo('Jl. Kantor 5')).toEqual(['Jl. Kantor 5', 'Jl. Mawar 2', null]);
   database.execute('UPDATE locations SET active = 0 WHERE id = ?', [another]);
-  expect(await moveTo('Jl. Mawar 1')).toEqual(['Jl. Baru 99', null]);
+  // Who saves what was there has said nothing about it.
+  expect(await moveTo('Jl. Kantor 5')).toEqual(['Jl. Kantor 5', 'Jl. Mawar 2', null]);
+  expect(await moveOnMap('Jl. Mawar 2')).toEqual(['Jl. Kantor 5', 'Jl. Mawar 2', null]);
+  expect(await moveTo('Jl. Mawar 3')).toEqual(['Jl. Mawar 3', 'Jl. Mawar 3', null]);
+  // It is no longer shown on the map, but receipts still need it.
+  expect(await moveOnMap(null)).toEqual(['Jl. Mawar 3', null, null]);
 });
 
 test.each<[Partial<BusinessSettings>, string]>([

@@ -3,9 +3,9 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { invalidError } from '../core/errors.ts';
-import { listLocations } from '../core/outlets.ts';
+import { type LocationRecord, openStores } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import type { RowChange } from '../core/schema/contract.ts';
+import type { Row, RowChange } from '../core/schema/contract.ts';
 import { requireBusinessProfile } from '../core/settings.ts';
 import { trimOrNull } from '../core/texts.ts';
 import { isInviteFooterShown } from '../printing/invite-footer.ts';
@@ -73,7 +73,7 @@ export function saveBusinessProfile(context: RequestContext, settings: Partial<B
   runInTransaction(database, () => {
     const before = requireBusinessProfile(context);
     updateWhere(database, 'business_profile', change, 'id = ?', [before.id]);
-    if (change.address !== undefined && before.address) moveOnlyOutlet(database, before.address, change.address);
+    if (change.address !== undefined && change.address !== before.address) moveOnlyOutlet(database, change.address);
     writeAuditLog(database, session.userId, 'UPDATE', 'business_profile', {
       entityId: before.id,
       before,
@@ -82,11 +82,21 @@ export function saveBusinessProfile(context: RequestContext, settings: Partial<B
   });
 }
 
-/** A single outlet is where the business is, and moves with it. */
-function moveOnlyOutlet(database: AppDatabase, from: string, to: string | null): void {
-  const [outlet, another] = listLocations(database, { activeOnly: true, storesOnly: true });
-  if (!outlet || another || outlet.address !== from || to === from) return;
-  updateWhere(database, 'locations', { address: to }, 'id = ?', [outlet.id]);
+/** A single outlet is where the business is, and moves with it. Without an address of its own it has that one anyway. */
+function moveOnlyOutlet(database: AppDatabase, address: string | null): void {
+  const outlet = onlyOutlet(database);
+  if (outlet?.address) updateWhere(database, 'locations', { address }, 'id = ?', [outlet.id]);
+}
+
+/** The same for whoever says it of the outlet. Who only takes its address away leaves the papers theirs. */
+export function moveBusinessWith(database: AppDatabase, outlet: Row<'locations'>, address: string | null): void {
+  if (!address || address === outlet.address || onlyOutlet(database)?.id !== outlet.id) return;
+  updateWhere(database, 'business_profile', { address }, 'address IS NOT ?', [address]);
+}
+
+function onlyOutlet(database: AppDatabase): LocationRecord | null {
+  const [outlet, another] = openStores(database);
+  return outlet && !another ? outlet : null;
 }
 
 function requireWithin(

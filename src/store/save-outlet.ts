@@ -11,6 +11,7 @@ import type { Row } from '../core/schema/contract.ts';
 import { requireBusinessProfile } from '../core/settings.ts';
 import { nowIso } from '../core/time.ts';
 import { currentOutletAccess, withinOutlets } from '../staff/outlet-access.ts';
+import { moveBusinessWith } from './business-profile.ts';
 import { type OutletInput, outletColumns, validateOutletInput } from './outlet-input.ts';
 import { requireOutletRow } from './outlet-row.ts';
 import { requireNoOpenOrders } from './outlet-states.ts';
@@ -46,6 +47,7 @@ function updateOutlet(context: RequestContext, id: string, outlet: OutletInput):
   checkOutletManager(database, outlet.managerUserId, id);
   if (type === 'STORE' && outlet.type !== 'STORE') requireNoOpenOrders(database, id);
   updateWhere(database, 'locations', outletColumns(outlet), 'id = ?', [id]);
+  moveBusinessWith(database, stored, outlet.address);
   writeAuditLog(database, session.userId, 'UPDATE', 'locations', {
     entityId: id,
     before: { name, type, code, address, phone },
