@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { allPermissions } from '../core/config/roles.ts';
 import { roleUpgrades } from '../core/role-upgrades.ts';
 import { readSetting } from '../core/settings.ts';
@@ -13,6 +13,10 @@ beforeEach(() => {
   store = openFreshDevice();
 });
 
+afterEach(() => {
+  vi.unstubAllEnvs();
+});
+
 const create = (change: Partial<NewOwner> = {}, profile: Partial<NewStore> = {}) =>
   createStore(
     store.database,
@@ -22,6 +26,15 @@ const create = (change: Partial<NewOwner> = {}, profile: Partial<NewStore> = {})
   );
 
 const column = (sql: string) => store.database.selectAll(sql).map((row) => Object.values(row).join(' '));
+
+test.each([
+  ['Asia/Jayapura', 'Asia/Jayapura'],
+  ['Asia/Singapore', 'Asia/Jakarta'],
+])('a store that is set up on a phone in %s goes by the clock of %s', (phone, shop) => {
+  vi.stubEnv('TZ', phone);
+  create();
+  expect(column('SELECT timezone FROM business_profile')).toEqual([shop]);
+});
 
 test('a new store has all that a workshop starts with', () => {
   const ownerId = create();

@@ -30,6 +30,9 @@ export interface NewOwner {
   pin: string;
 }
 
+/** A phone may bring another zone from abroad, by which no shop here goes. */
+const indonesianZones = ['Asia/Jakarta', 'Asia/Pontianak', 'Asia/Makassar', 'Asia/Jayapura'];
+
 /**
  * Turns an empty database into a working store and gives the owner's user id. The PIN comes with its hash, which
  * takes too long to be made inside the transaction.
@@ -49,6 +52,7 @@ export function createStore(database: AppDatabase, store: NewStore, owner: NewOw
     if (hasBusinessProfile(database)) throw new AppError('ALREADY_SETUP', 'Aplikasi sudah dikonfigurasi');
     const now = nowIso();
     const stamps = { created_at: now, updated_at: now };
+    const phoneZone = new Intl.DateTimeFormat().resolvedOptions().timeZone;
     const profile = {
       name,
       address: store.address,
@@ -63,6 +67,7 @@ export function createStore(database: AppDatabase, store: NewStore, owner: NewOw
       name,
       address: store.address,
       phone: store.phone,
+      timezone: indonesianZones.find((zone) => zone === phoneZone),
       business_type: profile.businessType,
       tax_rate_bps: profile.taxRateBps,
       tax_inclusive: profile.taxInclusive,
