@@ -34,7 +34,11 @@ export function createOrderPages(server: ServerContext, shares = new FairShares(
     const trackCode = context.req.param('code') ?? '';
     const found = await findOrder(server.database, trackCode);
     if (!found)
-      throw new Refusal(404, 'NOT_FOUND', 'Order ini tidak ditemukan. Periksa tautannya, atau hubungi bengkel.');
+      throw new Refusal(
+        404,
+        'NOT_FOUND',
+        'Order ini tidak ditemukan. Periksa tautannya, atau hubungi bengkel. Kendaraan baru masuk? Coba lagi beberapa menit lagi.',
+      );
     const page = orderPage(found, trackCode, refused && { message: refused.error.message, answer: refused.answer });
     // As bytes, so that whoever asks for long pages has them made in their own time.
     const headers = { 'Content-Type': 'text/html; charset=UTF-8' };
