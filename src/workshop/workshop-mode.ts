@@ -1,3 +1,6 @@
+import { warrantyFooter } from '../core/config/store-presets.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { invalidError } from '../core/errors.ts';
 import type { WorkshopMode } from '../core/identity.ts';
@@ -13,7 +16,15 @@ export function setWorkshopMode(context: RequestContext, mode: WorkshopMode): vo
   if (!Object.hasOwn(workshopModeLabels, mode)) throw invalidError('Jenis bengkel tidak valid');
   runInTransaction(database, () => {
     noteSettingsChange(database, session.userId, storeWorkshopEntries(database, { mode }));
+    promiseUsualWarranty(database, mode);
     seedDefaultWorkshopServices(context);
     setLaundryPayment(context, workshopPayment);
   });
+}
+
+/** Work on cars is good for longer. What the owner has written on the receipts stays. */
+function promiseUsualWarranty(database: AppDatabase, mode: WorkshopMode): void {
+  const [days, before] = mode === 'CAR' ? [14, 7] : [7, 14];
+  const change = { receipt_footer: warrantyFooter(days) };
+  updateWhere(database, 'business_profile', change, 'receipt_footer = ?', [warrantyFooter(before)]);
 }

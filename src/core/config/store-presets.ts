@@ -43,6 +43,10 @@ export interface BusinessPreset {
   laundryPayment?: 'UPFRONT' | 'DEPOSIT' | 'AT_PICKUP';
 }
 
+/** What receipts say of a workshop's own work, until its owner writes something else. */
+export const warrantyFooter = (days: number): string =>
+  `Garansi servis ${days} hari untuk keluhan yang sama. Simpan struk ini.`;
+
 export const workshopPreset = {
   label: 'Bengkel',
   summary: 'Servis kendaraan dengan data plat nomor, mekanik, dan penjualan suku cadang.',
@@ -53,5 +57,5 @@ export const workshopPreset = {
   ],
   categories: ['Oli & pelumas', 'Sparepart motor', 'Sparepart mobil', 'Ban & aki', 'Jasa servis'],
   allowNegativeStock: true,
-  receiptFooter: 'Garansi servis 7 hari untuk keluhan yang sama. Simpan struk ini.',
+  receiptFooter: warrantyFooter(7),
 } satisfies BusinessPreset;
