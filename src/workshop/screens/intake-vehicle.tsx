@@ -88,8 +88,9 @@ function KnownVehicleCards({ form, known }: { form: Form<IntakeForm>; known: Kno
       ))}
       {stampCard.needed > 0 && (
         <Typography data-testid="entry-stamp" sx={{ fontWeight: 700 }}>
-          Kartu cap: {washCardProgressText(stampCard)}
-          {stampCard.full && ' — kunjungan ini gratis'}
+          {stampCard.full && !freeService
+            ? 'Kartu penuh: nyalakan Servis gratis di bawah'
+            : `Kartu cap: ${washCardProgressText(stampCard)}${stampCard.full ? ' — kunjungan ini gratis' : ''}`}
         </Typography>
       )}
       {stampCard.full && (

@@ -49,7 +49,7 @@ function StampCardForm({ stampCard, services }: StampCardPage) {
       <div>
         <SectionHeader title="Jasa yang dapat cap" />
         <Typography variant="body2" color="textSecondary" sx={{ mb: 1 }}>
-          Tidak memilih apa pun = semua jasa dapat cap.
+          Tidak memilih apa pun = semua jasa dapat cap, dan yang gratis adalah jasa atau paket termahal.
         </Typography>
         {services.length > 0 && (
           <Card sx={{ px: 2, py: 1 }}>
