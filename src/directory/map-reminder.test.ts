@@ -3,6 +3,7 @@ import { listedProfile } from '../../server/testing/public-profile.ts';
 import { currentLocationId } from '../core/location.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+import { usualMapAnswers } from './new-store-on-map.ts';
 
 let store: TestStore;
 let outletId: string;
@@ -34,6 +35,17 @@ test('the owner is reminded of every open outlet that customers can’t find', a
   expect(await reminder()).toMatchObject({ severalOutlets: true, incomplete: [{ name: 'Timur' }] });
 
   workAs(store, addStaff(store, 'Budi', 'CASHIER'));
+  expect(await reminder()).toBeNull();
+});
+
+test('who wanted the new store on the map is reminded of the switch once nothing else is missing, until it was there', async () => {
+  const { putNewStoreOnMap, saveMapProfile } = store.call.directory;
+  const save = (listed: boolean) => saveMapProfile(outletId, { ...listedProfile, listed });
+  await putNewStoreOnMap(usualMapAnswers('MOTOR'));
+  await save(false);
+  expect(await reminder()).toMatchObject({ incomplete: [{ missing: [] }] });
+  await save(true);
+  await save(false);
   expect(await reminder()).toBeNull();
 });
 

@@ -4,6 +4,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import { requireBusinessProfile } from '../core/settings.ts';
 import { type MapPointEntry, profilePointOf } from './map-point-entry.ts';
 import type { MapProfile } from './map-profile.ts';
+import { noteWantedOnMap } from './map-reminder.ts';
 import { newMapProfile } from './new-profile.ts';
 import type { ProfileFieldError } from './profile-problem.ts';
 import type { RegionPick } from './regions/region-pick.ts';
@@ -55,7 +56,9 @@ export function putNewStoreOnMap(
   };
   const problems = validateMapProfile({ ...profile, listed: true }, 'STORE');
   const { address } = requireBusinessProfile(context);
-  saveMapProfile(context, currentLocationId(context.database), { ...profile, listed: problems.length === 0 }, address);
+  const outletId = currentLocationId(context.database);
+  saveMapProfile(context, outletId, { ...profile, listed: problems.length === 0 }, address);
+  if (problems.length > 0) noteWantedOnMap(context.database, outletId);
   return [...new Set(problems.map(({ field }) => fieldNames[field] ?? 'isian lain'))];
 }
 

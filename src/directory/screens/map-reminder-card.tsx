@@ -21,6 +21,7 @@ const mostOutlets = 3;
 /** Asks whoever manages outlets for what keeps customers from finding them. */
 export function MapReminderCard({ reminder }: { reminder: MapReminder }) {
   const { severalOutlets, incomplete, pendingPoints } = reminder;
+  const isAnythingMissing = incomplete.some(({ missing }) => missing.length > 0);
   const { push } = useNavigator();
   const dismiss = useAction(call.directory.dismissMapReminder);
   return (
@@ -28,13 +29,17 @@ export function MapReminderCard({ reminder }: { reminder: MapReminder }) {
       <Stack direction="row" sx={{ alignItems: 'center', gap: 2, pl: 2, pr: 0.5, pt: 0.5 }}>
         <MapSearch color="secondary" />
         <Typography component="h2" sx={{ flexGrow: 1, fontWeight: 600 }}>
-          {incomplete.length > 0 ? 'Lengkapi profil peta' : 'Titik lokasi perlu disetujui'}
+          {isAnythingMissing
+            ? 'Lengkapi profil peta'
+            : incomplete.length > 0
+              ? 'Belum tampil di peta'
+              : 'Titik lokasi perlu disetujui'}
         </Typography>
         <IconButton aria-label="Tutup" data-testid="map-reminder-close" onClick={() => dismiss.run()}>
           <Close />
         </IconButton>
       </Stack>
-      {incomplete.length > 0 && (
+      {isAnythingMissing && (
         <Typography variant="body2" color="textSecondary" sx={{ px: 2, pb: 1 }}>
           Agar calon pelanggan bisa menemukan usaha Anda di peta Kovani, isi kategori, wilayah, dan titik lokasi cabang.
         </Typography>
@@ -54,7 +59,7 @@ export function MapReminderCard({ reminder }: { reminder: MapReminder }) {
         >
           <ListItemText
             primary={severalOutlets ? name : 'Profil peta usaha'}
-            secondary={`Belum ada ${joinWithAnd(missing)}`}
+            secondary={missing.length > 0 ? `Belum ada ${joinWithAnd(missing)}` : 'Nyalakan "Tampilkan di peta Kovani"'}
           />
           <ChevronRight />
         </ListItemButton>

@@ -40,7 +40,7 @@ function ProfileForm({ editor }: { editor: ProfileEditor }) {
   const [showsMore, setShowsMore] = useState(false);
   const save = async (fields: ProfileFields) => {
     const isChanged = await call.directory.saveMapProfile(outletId, profileFromFields(fields, profile), fields.address);
-    showMessage(isChanged ? 'Profil peta disimpan' : 'Tidak ada perubahan');
+    showMessage(isChanged ? savedText(editor, fields) : 'Tidak ada perubahan');
     close(isChanged);
   };
   const form = useForm(profileFields(editor), save, {
@@ -94,3 +94,9 @@ function ProfileForm({ editor }: { editor: ProfileEditor }) {
     </FormScreen>
   );
 }
+
+/** Who fills everything in may take that for being on the map. Who has just left it knows. */
+const savedText = ({ profile, outletType, mayList }: ProfileEditor, { listed }: ProfileFields): string =>
+  listed || profile.listed || !mayList || outletType === 'WAREHOUSE'
+    ? 'Profil peta disimpan'
+    : 'Profil peta disimpan. Belum tampil: nyalakan "Tampilkan di peta Kovani".';
