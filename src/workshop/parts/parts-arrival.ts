@@ -39,7 +39,8 @@ export function markSpecialOrderPartsArrived(context: RequestContext, arrival: G
     const { text, phone } = messageToPassOn(context, orderId, parts);
     const { number, status } = getServiceOrderRow(database, orderId);
     const notice = { orderNumber: number, parts, customerPhone: phone, message: text };
-    return status === 'PICKED_UP' && speaksWithCustomers(context) ? { ...notice, untoldOrderId: orderId } : notice;
+    const mayNote = speaksWithCustomers(context) && hasPermission(context, 'services.operate');
+    return status === 'PICKED_UP' && mayNote ? { ...notice, untoldOrderId: orderId } : notice;
   });
 }
 

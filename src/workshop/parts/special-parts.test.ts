@@ -13,7 +13,7 @@ import { addLineApproval, addOrder, addOrderLine, finishNewWork, pickup } from '
 import { addGoods, addService } from '../../testing/test-products.ts';
 import { addSupplier, delivery } from '../../testing/test-purchases.ts';
 import { expectRefusals, type TestSale, takeBack } from '../../testing/test-sales.ts';
-import { addOutlet, addStaff, workAs } from '../../testing/test-staff.ts';
+import { addOutlet, addStaff, roleIdOf, workAs } from '../../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
 import { partDepositAmount } from './part-deposit.ts';
 
@@ -303,4 +303,19 @@ test('a delivery goes to who has waited longest, as long as it covers all that o
   );
   expect(arrivedWith).toEqual([{ id: first, receipt: receiptId }]);
   expect(notes()).toEqual([`Part sudah datang (${number}): 2000`]);
+});
+
+test('who takes in parts, but no vehicles, writes to the customer and leaves it to others to note that', async () => {
+  updateWhere(store.database, 'service_orders', { status: 'PICKED_UP' }, 'id = ?', [order]);
+  updateWhere(store.database, 'service_order_lines', { special_order: 1, part_owed: 1 }, 'id = ?', [line]);
+  const permissions = ['sales.checkout', 'customers.contact', 'purchasing.view', 'purchasing.manage'];
+  const role = roleIdOf(store, 'GUDANG');
+  updateWhere(store.database, 'roles', { permissions_json: JSON.stringify(permissions) }, 'id = ?', [role]);
+  const supplier = addSupplier(store);
+  workAs(store, addStaff(store, 'Gun', 'GUDANG'));
+  const goods = delivery(store, supplier, [{ variantId: pads }], { paymentType: 'CREDIT', accountId: null });
+  const { partsArrived } = await store.call.purchasing.postGoodsReceipt(goods);
+  expect(partsArrived).toEqual([
+    { orderNumber: 'WO-1', parts: ['Kampas rem'], customerPhone: '0812345678', message: expect.any(String) },
+  ]);
 });
