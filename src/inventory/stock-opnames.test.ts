@@ -201,6 +201,37 @@ test('what waited for an answer about its new price may be on a ready vehicle, u
   expect(await load(id)).toMatchObject({ lines: [{ currentMilli: 9000, inWorkMilli: 0 }] });
 });
 
+test.each([
+  { when: 'other work was finished without it', others: 1, onShelf: 10_000 },
+  { when: 'there was nothing else to finish', others: 0, onShelf: 9000 },
+  { when: 'it was fitted before it got that price', others: 1, wasReady: true, onShelf: 9000 },
+])('a count holds though a new price is agreed to before it is saved, where $when', async (given) => {
+  const { inventory, serviceOrders, workshop } = store.call;
+  const order = addOrder(store, { status: 'IN_PROGRESS' });
+  const lineId = addOrderLine(store, order, { variant_id: plugs });
+  const others = Array.from({ length: given.others }, () => addOrderLine(store, order));
+  for (const line of [lineId, ...others]) addLineApproval(store, line, 'APPROVED');
+  const goTo = (status: 'READY' | 'IN_PROGRESS') => {
+    later();
+    return serviceOrders.changeServiceOrderStatus(order, status);
+  };
+  if (given.wasReady) for (const status of ['READY', 'IN_PROGRESS'] as const) await goTo(status);
+  later();
+  await serviceOrders.changeOrderLines(order, { change: [{ id: lineId, unitPrice: 60_000 }] });
+  await goTo('READY');
+  later();
+  const { id } = await start({ scope: 'SELECTED', variantIds: [plugs] });
+  const [line] = (await load(id)).lines;
+  // With what may be on the vehicle, as the screen asks.
+  expect(line?.currentMilli).toBe(given.onShelf);
+  const counted = { lineId: String(line?.id), countedMilli: given.onShelf, countedAt: later() };
+  later();
+  await workshop.recordLineDecisions(order, [{ lineId, decision: 'APPROVED' }], 'IN_STORE', { isDone: true });
+  later();
+  await inventory.saveOpnameCounts(id, [counted]);
+  expect(await inventory.postStockOpname(id)).toEqual({ adjusted: 0, counted: 1 });
+});
+
 test('a part that was paid for before it came is missed by nobody who counts', async () => {
   const mirror = addGoods(store, { name: 'Spion' });
   const orderId = addOrder(store, { status: 'READY', ready_at: nowIso() });

@@ -31,6 +31,21 @@ export function noteReadyWork(database: AppDatabase, order: Pick<ServiceOrder, '
   for (const line of lines.filter(({ id }) => declined.includes(id))) noteDone(database, line, line.done_milli ?? 0);
 }
 
+/** The lines that were done when the order stood ready at that time, by what its customer had said until then. */
+export function doneWhenReady(
+  kind: string,
+  lines: readonly OrderLine[],
+  answers: readonly LineApproval[],
+  readyAt: string,
+): string[] {
+  const stoodThen = answers
+    .filter(({ at }) => at <= readyAt)
+    .map((answer) => (answer.deleted_at && answer.deleted_at > readyAt ? { ...answer, deleted_at: null } : answer));
+  const there = lines.filter(({ created_at }) => created_at <= readyAt);
+  const { billed, pending } = splitLinesByApproval(kind, there, stoodThen);
+  return billed.length > 0 ? billed : pending;
+}
+
 /** Where an earlier version has said that the order is ready, nobody noted with what: by all that is known, with its bill. */
 export function recallReadyWork(database: AppDatabase, order: ServiceOrder): void {
   if (order.status !== 'READY' && order.ready_at === null) return;

@@ -6,11 +6,11 @@ import { nowIso } from '../core/time.ts';
 import { componentCostLines } from '../inventory/ledger.ts';
 import type { TakenGoods } from '../inventory/shelf-stock.ts';
 import { splitLinesByApproval } from './bill/billable-lines.ts';
-import { recalledLines, wasReadyWith } from './done-work.ts';
+import { doneWhenReady, recalledLines, wasReadyWith } from './done-work.ts';
 import { keptLines } from './kept-lines.ts';
 import { approvalsOfOrders, isAskedAgain } from './line-approvals.ts';
 import { linesOfOrders, type OrderLine, type ServiceOrder } from './order-records.ts';
-import { readyTimesAt } from './ready-times.ts';
+import { firstReadyTimes, readyTimesAt } from './ready-times.ts';
 
 /**
  * What an order needs goes on the vehicle while somebody works on it, and is there once that stands ready; the books take it
@@ -109,13 +109,19 @@ function linesForVehicles(database: AppDatabase, orders: readonly ServiceOrder[]
   const ids = orders.map(({ id }) => id);
   const linesOf = linesOfOrders(database, ids);
   const answersOf = groupBy(approvalsOfOrders(database, ids), ({ order_id }) => order_id);
+  const firstReady = firstReadyTimes(database, ids);
   return orders.flatMap((order) => {
     const lines = linesOf.get(order.id) ?? [];
     const answers = answersOf.get(order.id) ?? [];
     const { billed, declined } = splitLinesByApproval(order.kind, lines, answers);
+    const readyAt = firstReady.get(order.id) ?? order.ready_at;
+    const doneFirst = readyAt === null ? [] : doneWhenReady(order.kind, lines, answers, readyAt);
     return recalledLines(order.kind, lines, answers, order.ready_at).flatMap((line) => {
       const { id, qty_milli, done_milli, created_at, special_order, part_arrived_at } = line;
-      const agreed = answers.find(({ line_id, decision }) => line_id === id && decision === 'APPROVED');
+      const yes = answers.filter(({ line_id, decision }) => line_id === id && decision === 'APPROVED');
+      // What was left because its first yes no longer held is there since the one that stands.
+      const standing = doneFirst.includes(id) ? undefined : yes.findLast(({ deleted_at }) => deleted_at === null);
+      const agreed = standing ?? yes[0];
       if (declined.includes(id) || !(billed.includes(id) || done_milli || agreed)) return [];
       // Of what was fetched with earlier versions nobody may have said that it came.
       const isAwaited = special_order === 1 && part_arrived_at === null && order.picked_up_at === null;

@@ -44,6 +44,18 @@ export function readyTimesAt(
   );
 }
 
+/** When orders stood ready for the first time, wherever that was, by their ids. */
+export const firstReadyTimes = (database: AppDatabase, orderIds: readonly string[]): Map<string, string> =>
+  new Map(
+    database
+      .selectAll<{ id: string; at: string }>(
+        `SELECT order_id AS id, min(at) AS at FROM service_order_events
+         WHERE status = 'READY' AND order_id IN (SELECT value FROM json_each(?)) GROUP BY order_id`,
+        [JSON.stringify(orderIds)],
+      )
+      .map(({ id, at }) => [id, at]),
+  );
+
 function timesOf(steps: readonly Step[], locationId: string, isHere: boolean) {
   const firstMove = steps.find(({ toId }) => toId !== null);
   let outletId = firstMove ? firstMove.fromId : isHere && locationId;
