@@ -27,7 +27,7 @@ async function openBackups(): Promise<void> {
 async function backUp(): Promise<void> {
   await openBackups();
   await page.getByRole('button', { name: 'Backup sekarang' }).click();
-  await page.getByText('Backup dibuat').waitFor();
+  await page.getByText('Backup dibuat. Filenya baru ada di HP ini.').waitFor();
 }
 
 /** From the menu of the newest backup. */

@@ -1,5 +1,5 @@
-import Backup from '@mui/icons-material/BackupOutlined';
 import Menu from '@mui/icons-material/MoreVert';
+import Save from '@mui/icons-material/SaveOutlined';
 import Restore from '@mui/icons-material/SettingsBackupRestore';
 import Share from '@mui/icons-material/ShareOutlined';
 import Import from '@mui/icons-material/UploadFile';
@@ -31,14 +31,14 @@ import { useShareBackup } from './share-backup.tsx';
 export function BackupScreen() {
   const backups = useRead(call.dataIo.loadBackups);
   const { push } = useNavigator();
-  const making = useLongAction(call.dataIo.makeBackup, 'Backup dibuat');
+  const making = useLongAction(call.dataIo.makeBackup, 'Backup dibuat. Filenya baru ada di HP ini.');
   return (
     <Screen title="Backup & ekspor data">
       {backups && (
         <MaxWidthContainer>
           <Typography sx={{ whiteSpace: 'pre-line' }}>{introText(backups)}</Typography>
           <Stack sx={{ gap: 1, mt: 2, '@media (min-width: 520px)': { flexDirection: 'row', '& > *': { flex: 1 } } }}>
-            <Button variant="contained" startIcon={<Backup />} disabled={making.busy} onClick={() => making.run()}>
+            <Button variant="contained" startIcon={<Save />} disabled={making.busy} onClick={() => making.run()}>
               {making.busy ? 'Membuat backup…' : 'Backup sekarang'}
             </Button>
             <RestoreFromFileButton disabled={making.busy} />
