@@ -61,6 +61,7 @@ test('a backup holds the whole store, but nothing that lets others speak for thi
     salesCount: 0,
     needsApproval: false,
     replacesStore: false,
+    sharesStore: false,
     leavesSharedStore: false,
     owners: [expect.objectContaining({ name: 'Ani' })],
   });

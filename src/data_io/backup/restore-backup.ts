@@ -7,7 +7,7 @@ import { keptBackups } from '../../core/kept-days.ts';
 import { hashPinInBackground } from '../../core/pin.ts';
 import { schemaContract } from '../../core/schema/contract.ts';
 import type { AppServices } from '../../core/services.ts';
-import { hasStore } from '../../core/sync-settings.ts';
+import { hasStore, loadSyncSettings, syncEnabled } from '../../core/sync-settings.ts';
 import { isPacked, NoDatabase } from '../../platform/store-file.ts';
 import type { Owner } from '../../staff/forgotten-pin.ts';
 import { adoptBackup, leavesSharedStore, type OwnerPinHash, type ReplacedStore } from './adopt-backup.ts';
@@ -29,7 +29,9 @@ export interface RestoreQuestion extends BackupContent {
   needsApproval: boolean;
   /** Whether a store is here that it takes the place of. */
   replacesStore: boolean;
-  /** Whether this device shares that store with others, and won't any more. */
+  /** Whether this device shares that store through the server. */
+  sharesStore: boolean;
+  /** Whether it does, and won't any more. */
   leavesSharedStore: boolean;
   /** Those who can be given a new PIN at once. */
   owners: Owner[];
@@ -51,6 +53,7 @@ export async function* loadRestoreQuestion(services: AppServices, source: Backup
       ...content,
       needsApproval: !mayHandleBackups(services),
       replacesStore: hasStore(services.database),
+      sharesStore: syncEnabled(loadSyncSettings(services.database)),
       leavesSharedStore: leavesSharedStore(storeFile, contract, services),
       owners: mayReplaceOwnerPin(services, source) ? content.owners : [],
     };

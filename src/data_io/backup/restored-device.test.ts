@@ -70,8 +70,11 @@ test('a phone that restores the file of another one needs a code to share the st
   const ani = await devices.begin(() => first);
   const budi = await devices.join();
   const { dataIo } = budi.store.call;
-  expect(await dataIo.loadRestoreQuestion(file)).toMatchObject({ leavesSharedStore: true });
-  expect(await dataIo.loadRestoreQuestion(await dataIo.makeBackup())).toMatchObject({ leavesSharedStore: false });
+  expect(await dataIo.loadRestoreQuestion(file)).toMatchObject({ sharesStore: true, leavesSharedStore: true });
+  expect(await dataIo.loadRestoreQuestion(await dataIo.makeBackup())).toMatchObject({
+    sharesStore: true,
+    leavesSharedStore: false,
+  });
 
   /** Gives what was there until then. */
   const restore = async (backup: Blob) => {

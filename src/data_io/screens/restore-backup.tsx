@@ -79,7 +79,7 @@ interface RestoreDialogProps {
 
 /** It doesn't close when all goes well: the app starts again. */
 function RestoreDialog({ source, question }: RestoreDialogProps) {
-  const { needsApproval, replacesStore, leavesSharedStore, owners } = question;
+  const { needsApproval, replacesStore, sharesStore, leavesSharedStore, owners } = question;
   const [progress, setProgress] = useState<Progress | null>(null);
   const known: Fields = {
     approval: emptyApproval,
@@ -109,8 +109,10 @@ function RestoreDialog({ source, question }: RestoreDialogProps) {
         {replacesStore
           ? 'Data di HP ini akan DIGANTI isi backup. Data sekarang disimpan dulu sebagai backup "sebelum-pulihkan". Aplikasi akan ditutup; buka lagi setelahnya.'
           : 'Setelah itu, masuk dengan akun dan PIN toko ini.'}
-        {leavesSharedStore &&
-          '\n\nHP ini juga keluar dari toko: perubahannya tidak lagi sampai ke server dan HP lain. Masuk lagi di Pengaturan → Sinkronisasi dengan kode dari HP lain.'}
+        {sharesStore &&
+          (leavesSharedStore
+            ? '\n\nHP ini juga keluar dari toko: perubahannya tidak lagi sampai ke server dan HP lain. Masuk lagi di Pengaturan → Sinkronisasi dengan kode dari HP lain.'
+            : '\n\nYang sudah terkirim ke server akan masuk lagi.')}
       </DialogContentText>
       {owners.length > 0 && <ForgottenPin owners={owners} form={form} />}
       {needsApproval && <SupervisorApprovalPanel reason="Memulihkan backup perlu persetujuan pemilik." form={form} />}
