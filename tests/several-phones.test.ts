@@ -34,6 +34,7 @@ beforeEach(async () => {
   await ani.goBack();
   await ani.goBack();
   await openSync(ani);
+  await ani.getByText('Setelah aktif, HP lain bisa ditambah di sini.').waitFor();
   await ani.getByRole('button', { name: 'Cadangkan ke server' }).click();
   await ani.getByRole('button', { name: 'Aktifkan' }).click();
   await ani.getByText('0 perubahan', { exact: true }).waitFor();
@@ -52,6 +53,7 @@ async function openSync(page: Page): Promise<void> {
 async function makeCode(): Promise<string> {
   await ani.getByText('Tambah HP ke toko ini').click();
   const code = await ani.getByTestId('join-code').innerText();
+  await ani.getByText(new URL(ani.url()).host).waitFor();
   await ani.goBack();
   return code;
 }

@@ -14,7 +14,9 @@ export function JoinCodeScreen() {
     <Screen title="Tambah HP ke toko ini">
       <MaxWidthContainer maxWidth={560}>
         <Typography component="ol" sx={{ m: 0, pl: 3 }}>
-          <li>Di HP baru, buka aplikasi ini.</li>
+          <li>
+            Di HP baru, buka <strong>{location.host}</strong> di Chrome.
+          </li>
           <li>Tekan "Gabung ke toko yang sudah ada".</li>
           <li>Pindai kode ini, atau ketik.</li>
         </Typography>

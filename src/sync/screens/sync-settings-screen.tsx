@@ -64,16 +64,21 @@ export function SyncSettingsScreen() {
         <StatusCard status={status} />
         {sync.busy && <ProgressLine progress={sync.progress} />}
         {!status.enabled && mayManage && (
-          <Button
-            fullWidth
-            variant="contained"
-            size="large"
-            startIcon={<CloudUpload />}
-            onClick={enable}
-            sx={{ mt: 2 }}
-          >
-            Cadangkan ke server
-          </Button>
+          <>
+            <Button
+              fullWidth
+              variant="contained"
+              size="large"
+              startIcon={<CloudUpload />}
+              onClick={enable}
+              sx={{ mt: 2 }}
+            >
+              Cadangkan ke server
+            </Button>
+            <Typography variant="body2" sx={{ mt: 1, textAlign: 'center' }}>
+              Setelah aktif, HP lain bisa ditambah di sini.
+            </Typography>
+          </>
         )}
         {status.lastError?.code === 'UNAUTHENTICATED' && mayManage && (
           <Button fullWidth variant="contained" size="large" onClick={() => enterStore(true)} sx={{ mt: 2 }}>
