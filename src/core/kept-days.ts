@@ -21,6 +21,12 @@ export const keptDays = {
 
 /**
  * How many backups stay when another one is made, of every kind: one for an unusual moment takes no daily one's place. That
- * of a store that was left stays besides.
+ * of a store that was left stays besides, and so do the last ones of what a restore has replaced.
  */
-export const keptBackups = { usually: 14, beforeRestore: 30, beforeJoining: 30, beforeUpdate: 60 } as const;
+export const keptBackups = {
+  usually: 14,
+  beforeRestore: 30,
+  beforeJoining: 30,
+  beforeUpdate: 60,
+  replacedStores: 3,
+} as const;

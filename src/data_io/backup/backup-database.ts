@@ -3,7 +3,14 @@ import { keptBackups } from '../../core/kept-days.ts';
 import type { AppServices } from '../../core/services.ts';
 import { deleteMeta, writeMeta } from '../../core/settings.ts';
 import { nowIso } from '../../core/time.ts';
-import { type BackupKind, type BackupName, backupName, isOfLeftStore, newestFirst } from './backup-names.ts';
+import {
+  type BackupKind,
+  type BackupName,
+  backupName,
+  isOfLeftStore,
+  newestFirst,
+  ofReplacedStores,
+} from './backup-names.ts';
 import { makingRoom } from './backup-room.ts';
 import { failingSinceKey } from './make-backup.ts';
 import { copyStore, type FileSteps } from './store-copy.ts';
@@ -12,7 +19,7 @@ export const lastBackupKey = 'lastBackupAt';
 
 interface BackupOptions {
   kind?: BackupKind;
-  /** How many backups stay, of every kind but for stores that were left. */
+  /** How many backups stay, besides those of stores that were left or replaced. */
   keep?: number;
   /** A backup that is still needed, however old it is. */
   spared?: string | null;
@@ -24,8 +31,10 @@ export async function* backupDatabase(services: AppServices, options: BackupOpti
   const { kind, keep = keptBackups.usually, spared = null } = options;
   const now = new Date();
   const name = yield* makingRoom(services, spared, () => writeBackup(services, backupName(now, kind)));
-  const others = (await backupFiles.list()).filter(
-    (file) => file.name !== name && file.name !== spared && !isOfLeftStore(file.name),
+  const files = await backupFiles.list();
+  const replaced = ofReplacedStores(files, now);
+  const others = files.filter(
+    (file) => file.name !== name && file.name !== spared && !isOfLeftStore(file.name) && !replaced.includes(file),
   );
   const surplus = newestFirst(others, now).slice(keep - 1);
   for (const file of surplus) await backupFiles.remove(file.name);

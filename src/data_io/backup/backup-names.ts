@@ -1,5 +1,6 @@
 import { shortDateText, timeText, ymdText } from '../../core/dates.ts';
 import { pad2 } from '../../core/formats.ts';
+import { keptBackups } from '../../core/kept-days.ts';
 import type { BackupFile } from '../../platform/backup-files.ts';
 
 const pattern = /^kovani-\d{8}-\d{6}(-[a-z0-9-]+)?\.sqlite$/;
@@ -21,6 +22,12 @@ export const isBackupOf = (name: string, kind: BackupKind): boolean => name.ends
 
 /** The only copy of what was sold before the device joined another store: that one's backups don't take its place. */
 export const isOfLeftStore = (name: string): boolean => isBackupOf(name, 'sebelum-gabung');
+
+/** The same of what was sold before somebody went back to an older backup, from the newest on. */
+export const ofReplacedStores = (files: readonly BackupFile[], now: Date): BackupFile[] =>
+  newestFirst(files, now)
+    .filter(({ name }) => isBackupOf(name, 'sebelum-pulihkan'))
+    .slice(0, keptBackups.replacedStores);
 
 export const isBackupName = (name: string): name is BackupName => pattern.test(name);
 

@@ -1,7 +1,7 @@
 import type { AppServices } from '../../core/services.ts';
 import { sumOf } from '../../core/sum-of.ts';
 import type { BackupFile } from '../../platform/backup-files.ts';
-import { isBackupOf, isOfLeftStore, newestFirst } from './backup-names.ts';
+import { isBackupOf, isOfLeftStore, newestFirst, ofReplacedStores } from './backup-names.ts';
 import { type FileSteps, withStoreCopy } from './store-copy.ts';
 
 /**
@@ -36,11 +36,13 @@ export const makingRoom = <Result>(
     }
   });
 
-/** Those of stores that were left come last, after the older ones of the same store. */
+/** Those of stores that were replaced or left come last, after the older ones of the same store. */
 function oldestFirst(files: readonly BackupFile[], spared: string | null): BackupFile[] {
-  const known = newestFirst(files, new Date());
+  const now = new Date();
+  const known = newestFirst(files, now);
   const lastGood = known.find(({ name }) => !isBackupOf(name, 'rusak'));
-  const own = known.filter((file) => !isOfLeftStore(file.name) && file !== lastGood);
+  const replaced = ofReplacedStores(files, now).filter((file) => file !== lastGood);
+  const own = known.filter((file) => !isOfLeftStore(file.name) && !replaced.includes(file) && file !== lastGood);
   const left = known.filter(({ name }) => isOfLeftStore(name));
-  return [...own.reverse(), ...left.reverse()].filter(({ name }) => name !== spared);
+  return [...own.reverse(), ...replaced.reverse(), ...left.reverse()].filter(({ name }) => name !== spared);
 }

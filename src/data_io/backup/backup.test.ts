@@ -9,7 +9,7 @@ import { unpack } from '../../platform/browser/packed-file.ts';
 import { addStaff } from '../../testing/test-staff.ts';
 import { openFreshDevice, openWorkshop, startRestored, type TestStore, testPin } from '../../testing/test-store.ts';
 import { backupDatabase } from './backup-database.ts';
-import { backupName } from './backup-names.ts';
+import { type BackupKind, backupName } from './backup-names.ts';
 
 let store: TestStore;
 beforeEach(() => {
@@ -347,6 +347,23 @@ test('the backup of a store that was left stays besides the others, and is the l
   vi.setSystemTime('2026-03-09T02:05:03Z');
   const third = await call.dataIo.makeBackup();
   expect(await backupNames(store)).toEqual([third, second, left]);
+});
+
+test('the last three copies of what a restore has replaced stay besides the others, and go after them to make room', async () => {
+  const { backupFiles, call } = store;
+  const namesOf = (month: number, count: number, kind: BackupKind) =>
+    Array.from({ length: count }, (_, day) => backupName(new Date(2026, month, day + 1), kind)).reverse();
+  const replaced = namesOf(0, 4, 'sebelum-pulihkan');
+  const daily = namesOf(1, 14, 'auto');
+  const large = new Blob([new Uint8Array(5_000_000)]);
+  for (const name of [...replaced, ...daily]) backupFiles.files.set(name, large);
+  const first = await call.dataIo.makeBackup();
+  expect(await backupNames(store)).toEqual([first, ...daily.slice(0, 13), ...replaced.slice(0, 3)]);
+
+  backupFiles.hasRoom = (bytes) => bytes === 0 || backupFiles.files.size < 4;
+  vi.setSystemTime('2026-03-08T02:05:03Z');
+  const second = await call.dataIo.makeBackup();
+  expect(await backupNames(store)).toEqual([second, first, ...replaced.slice(0, 2)]);
 });
 
 test('older backups of a store that was left go before the one with all that was sold there', async () => {
