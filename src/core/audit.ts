@@ -60,6 +60,14 @@ function timeBeforeClockWentBack(database: AppDatabase, deviceCode: string | nul
   return last && Date.parse(last.at) > Date.now() + 60 * 60_000 ? last.at : null;
 }
 
+/** Whether another phone of this shop was used in that time, as far as this one has heard. */
+export const hasWorkedElsewhere = (database: AppDatabase, since: string, until = '9999'): boolean =>
+  database.selectOne('SELECT 1 FROM audit_logs WHERE at > ? AND at <= ? AND device_code <> ? LIMIT 1', [
+    since,
+    until,
+    syncDeviceCode(database) ?? '',
+  ]) !== null;
+
 /** Telephone numbers and addresses of people don't belong into a log that many may read. */
 function maskContactFields(person: object): object {
   const masked: Record<string, unknown> = { ...person };

@@ -4,7 +4,7 @@ import { explainStorageError } from './database/storage-errors.ts';
 import { AppError, errorText } from './errors.ts';
 import { openObject, orNull, orUndefined } from './json.ts';
 import { hasBusinessProfile, readMetaList, readSetting, writeSetting } from './settings.ts';
-import { nowIso } from './time.ts';
+import { isRecent, nowIso } from './time.ts';
 
 export const mostRowsAtOnce = 500;
 
@@ -94,6 +94,9 @@ export const wasShared = ({ storeId, lastPushAt, lastPullAt }: SyncSettings): bo
   (storeId ?? lastPushAt ?? lastPullAt) !== null;
 
 export const syncEnabled = ({ enabled }: SyncSettings): boolean => enabled;
+
+/** Whether the device has heard within the hour what others do. */
+export const hasHeardLately = ({ lastPullAt }: SyncSettings): boolean => isRecent(lastPullAt, 60 * 60_000);
 
 /** The code that keeps this device's document numbers apart from those of other devices. */
 export function syncDeviceCode(database: AppDatabase): string | null {

@@ -1,10 +1,9 @@
 import * as v from 'valibot';
-import type { AppDatabase } from '../core/database/database.ts';
+import { hasWorkedElsewhere } from '../core/audit.ts';
 import { AppError } from '../core/errors.ts';
 import { orNull } from '../core/json.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { readSetting, writeSetting } from '../core/settings.ts';
-import { syncDeviceCode } from '../core/sync-settings.ts';
 import { daysAgo } from '../core/time.ts';
 import type { PrintJob } from './print-jobs.ts';
 import {
@@ -74,14 +73,7 @@ export function printJob(context: RequestContext, bytes: Uint8Array): PrintJob {
   return {
     address: printer.mac,
     printerName: printerDisplayName(printer),
-    isAlone: !hasWorkedElsewhere(context.database),
+    isAlone: !hasWorkedElsewhere(context.database, daysAgo(30)),
     bytes,
   };
 }
-
-/** Whether another phone of this shop was used of late. */
-const hasWorkedElsewhere = (database: AppDatabase): boolean =>
-  database.selectOne('SELECT 1 FROM audit_logs WHERE at > ? AND device_code <> ? LIMIT 1', [
-    daysAgo(30),
-    syncDeviceCode(database) ?? '',
-  ]) !== null;

@@ -3,7 +3,14 @@ import { groupThousands } from '../core/formats.ts';
 import type { Progress } from '../core/long-work.ts';
 import type { AppServices } from '../core/services.ts';
 import { readMeta, writeMeta } from '../core/settings.ts';
-import { clearRepull, isJoining, loadSyncSettings, noteSyncProgress, repullTables } from '../core/sync-settings.ts';
+import {
+  clearRepull,
+  hasHeardLately,
+  isJoining,
+  loadSyncSettings,
+  noteSyncProgress,
+  repullTables,
+} from '../core/sync-settings.ts';
 import { nowIso } from '../core/time.ts';
 import { applyPulledChanges } from './apply-changes.ts';
 import { newlyHeard, noteExchanged } from './exchanged-rows.ts';
@@ -62,6 +69,8 @@ export async function* pullChanges(services: AppServices, receivedBefore = 0): A
       }),
     });
   }
+  // Until now, home said how old its figures are.
+  if (!hasHeardLately(loadSyncSettings(database))) database.noteChange();
   noteSyncProgress(database, { lastPullAt: nowIso(), lastSkipped: refused });
   return { changed, hasMore };
 }

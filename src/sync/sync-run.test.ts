@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { appIdentity } from '../core/identity.ts';
 import { readMeta, readSetting, writeMeta } from '../core/settings.ts';
 import { loadSyncSettings, setSyncFlag, updateSyncSettings } from '../core/sync-settings.ts';
+import { daysAgo } from '../core/time.ts';
 import { type Answers, answerWith } from '../testing/scripted-server.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
@@ -74,7 +75,7 @@ test('what the server has no room for waits here, and what others have done stil
   expect(await status).toMatchObject({ pendingCount: 1, cursor: 9, lastError: { code: 'STORE_FULL' } });
 });
 
-test('a run without news lets screens rest, but for who reads the status or has lost the server', async () => {
+test('a run without news lets screens rest, but for who reads the status, was away for long or has lost the server', async () => {
   const hasTold = async (pull: Answers[string]) => {
     answerWith(store, { ...ordinary, pull });
     const changes = store.database.totalChangeCount();
@@ -89,6 +90,8 @@ test('a run without news lets screens rest, but for who reads the status or has 
   expect(await hasTold(noNews)).toBe(true);
   expect(await hasTold(noConnection)).toBe(true);
   expect(await hasTold(noConnection)).toBe(false);
+  expect(await hasTold(noNews)).toBe(true);
+  updateSyncSettings(store.database, { lastPullAt: daysAgo(1) });
   expect(await hasTold(noNews)).toBe(true);
 });
 

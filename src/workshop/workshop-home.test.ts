@@ -1,5 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { currentLocationId } from '../core/location.ts';
+import { loadSyncSettings } from '../core/sync-settings.ts';
+import { type Device, SyncedDevices } from '../testing/synced-devices.ts';
 import { addLineApproval, addOrder, addOrderLine } from '../testing/test-orders.ts';
 import { addGoods } from '../testing/test-products.ts';
 import { sell } from '../testing/test-sales.ts';
@@ -62,6 +64,28 @@ test('the turnover beside them says when it is that of all outlets', async () =>
   expect((await home()).today).toMatchObject({ isOfAllOutlets: true });
   workAs(store, addStaff(store, 'Budi', 'ADMIN', { location_ids_json: JSON.stringify([east]) }));
   expect((await home()).today).toMatchObject({ isOfAllOutlets: false });
+});
+
+test('the turnover says until when it knows of other phones, once they have been silent for a while', async () => {
+  const devices = new SyncedDevices();
+  const heardAt = async (phone: Device) =>
+    (await devices.on(phone, ({ call }) => call.workshop.loadWorkshopHome()))?.today?.othersHeardAt;
+  const days = (count: number) => {
+    devices.time += count * 86_400_000;
+  };
+  const till = await devices.begin();
+  await devices.on(till, (shop) => addGoods(shop, {}));
+  await devices.sync(till);
+  days(1);
+  expect(await heardAt(till)).toBeNull();
+
+  const owner = await devices.join();
+  expect(await heardAt(owner)).toBeNull();
+  const { lastPullAt } = loadSyncSettings(owner.store.database);
+  days(60);
+  expect(await heardAt(owner)).toBe(lastPullAt);
+  await devices.sync(owner);
+  expect(await heardAt(owner)).toBeNull();
 });
 
 test('parts are announced once all that were ordered for a vehicle are here', async () => {

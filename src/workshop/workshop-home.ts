@@ -1,4 +1,5 @@
 import { hasPermission, locationFilterSql } from '../core/access.ts';
+import { hasWorkedElsewhere } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { allOf } from '../core/database/sql-part.ts';
 import { currentLocationId } from '../core/location.ts';
@@ -6,6 +7,8 @@ import { hasMultipleStores } from '../core/outlets.ts';
 import { periodTimes, selectPeriodPreset } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { UserSession } from '../core/session.ts';
+import { hasHeardLately, loadSyncSettings, syncEnabled } from '../core/sync-settings.ts';
+import { daysAfter } from '../core/time.ts';
 import { salesSummary } from '../finance/sales-summary.ts';
 import { type SalesThatWait, salesThatWait } from '../sales/sales-that-wait.ts';
 import { isDeclinedSql } from '../service_orders/line-approvals.ts';
@@ -33,6 +36,8 @@ interface TodayFigures {
   /** The revenue is that of all outlets which the user may see; the vehicles are always those of this one. */
   isOfAllOutlets: boolean;
   receivedToday: number;
+  /** When this device last heard of the others, where that was a while ago: what they have sold since is missing. */
+  othersHeardAt: string | null;
 }
 
 /** All that was ordered for it is here: its work can go on, or its customer, who has gone without a part, can come again. */
@@ -79,7 +84,15 @@ function todayFigures(context: RequestContext): TodayFigures {
     revenue: salesSummary(context, today).netAfterRefunds,
     isOfAllOutlets: seesSeveralOutlets(context),
     receivedToday,
+    othersHeardAt: othersHeardAt(database),
   };
+}
+
+function othersHeardAt(database: AppDatabase): string | null {
+  const sync = loadSyncSettings(database);
+  const { lastPullAt } = sync;
+  if (!syncEnabled(sync) || lastPullAt === null || hasHeardLately(sync)) return null;
+  return hasWorkedElsewhere(database, daysAfter(lastPullAt, -30), lastPullAt) ? lastPullAt : null;
 }
 
 function arrivedPartsOrders(context: RequestContext): ArrivedParts[] {

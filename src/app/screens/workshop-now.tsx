@@ -9,6 +9,7 @@ import Late from '@mui/icons-material/ScheduleOutlined';
 import Alert from '@mui/material/Alert';
 import Button from '@mui/material/Button';
 import { useNavigator } from 'kovani_mobile_ui';
+import { formatDayMonthTime } from '../../core/dates.ts';
 import { formatRupiah } from '../../core/formats.ts';
 import { ChoiceSheet } from '../../screen_pieces/choice-sheet.tsx';
 import { NoticeCard } from '../../screen_pieces/home-pieces.tsx';
@@ -43,6 +44,7 @@ export function WorkshopNow({ today, jobs, arrivedParts, dueCount }: WorkshopHom
           title="Hari ini"
           amount={formatRupiah(today.revenue)}
           isOfAllOutlets={today.isOfAllOutlets}
+          note={today.othersHeardAt && `Data HP lain sampai ${formatDayMonthTime(today.othersHeardAt)}`}
           figures={[
             { label: 'Masuk', value: String(today.receivedToday) },
             ...(jobs
