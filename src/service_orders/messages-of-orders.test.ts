@@ -217,6 +217,34 @@ test.each([
   expect((await workshop.loadServiceOrder(vehicle)).details.untold).toBe(false);
 });
 
+test('two phones finish the same work: who was told by one of them is untold on neither, however long the other was away', async () => {
+  const devices = new SyncedDevices();
+  const counter = await devices.begin();
+  const garage = await devices.join();
+  for (const { store: phone } of devices.all) giveNumber(phone);
+  const customer_id = addCustomer(counter.store, 'Siti', { phone: '0812-3456-7890' });
+  const vehicle = addOrder(counter.store, { customer_id, status: 'IN_PROGRESS' });
+  await devices.meet();
+  const relay = (phone: typeof garage) => devices.on(phone, ({ services }) => runWhatsAppRelay(services));
+  const finishOn = (phone: typeof garage) =>
+    devices.on(phone, ({ call }) => call.serviceOrders.changeServiceOrderStatus(vehicle, 'READY'));
+  garage.isOnline = false;
+  await finishOn(garage);
+  devices.time += 2 * 3_600_000;
+  await relay(garage);
+  outcome = 'SENT';
+  await finishOn(counter);
+  await relay(counter);
+  await devices.sync(counter);
+  garage.isOnline = true;
+  await relay(garage);
+  await devices.meet();
+  expect(sent).toHaveLength(1);
+  for (const { store: phone } of devices.all) {
+    expect((await phone.call.workshop.loadServiceOrder(vehicle)).details.untold).toBe(false);
+  }
+});
+
 test('who has just been promised a message gets it while a weak line still tells that another vehicle was fetched', async () => {
   const devices = new SyncedDevices();
   const counter = await devices.begin();

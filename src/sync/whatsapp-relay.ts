@@ -73,8 +73,15 @@ const isNew = (message: OutgoingMessage): boolean => !hasWaited(message);
  * be fetched and paid, or be worked on again, and the one that is due for service may have been here. The plus keeps SQLite on
  * the index of vehicles. Earlier versions wrote that an order stands ready once more with each tap: the last one counts.
  */
-function dropOutdatedMessages(database: AppDatabase): void {
+function dropOutdatedMessages(services: AppServices): void {
+  const { database } = services;
   if (!hasTable(database, 'service_orders')) return;
+  // Another phone has finished the work since, and perhaps told the customer, whom this one may have called untold.
+  const finishedAgain = database.selectAll<OutgoingMessage>(
+    `SELECT m.* FROM outgoing_messages m JOIN service_orders o ON o.id = m.ref_id
+     WHERE m.status IN ('PENDING', 'FAILED') AND m.ref_type = 'ready_order' AND o.status = 'READY' AND o.ready_at > m.created_at`,
+  );
+  for (const message of finishedAgain) renewMessage(services, message);
   database.execute(
     `DELETE FROM outgoing_messages AS message WHERE status IN ('PENDING', 'FAILED') AND (
        EXISTS (SELECT 1 FROM service_orders WHERE id = ref_id AND (status = 'CANCELLED' OR picked_up_at > message.created_at
@@ -161,7 +168,7 @@ async function sendDueMessages(services: AppServices, mayGo: (message: OutgoingM
   const current = sending.get(services);
   if (current) return current;
   const batch = runInTransaction(services.database, () => {
-    dropOutdatedMessages(services.database);
+    dropOutdatedMessages(services);
     const due = dueMessages(services.database).filter(mayGo).slice(0, mostAtOnce);
     return due.flatMap((message) => renewMessage(services, message) ?? []);
   });
