@@ -61,7 +61,8 @@ export const serviceOrderTables = defineTables({
         together: [
           ['variant_id', 'item_id', 'description', 'unit_price', 'needs_price', 'package_variant_id', 'package_name'],
           ['staff_user_id', 'no_mechanic'],
-          ['special_order', 'supplier_id', 'part_eta', 'part_arrived_at', 'part_receipt_id'],
+          ['special_order', 'supplier_id', 'part_eta'],
+          ['part_arrived_at', 'part_receipt_id'],
           ['warranty_until_date', 'warranty_until_km'],
         ],
       },

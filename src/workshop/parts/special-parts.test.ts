@@ -195,6 +195,36 @@ test.each<[string, (fetched: string, part: string) => unknown]>([
   expect(until).toEqual([{ until: '2026-04-09' }]);
 });
 
+test('a part that is here stays here, whoever was still choosing its supplier on another phone', async () => {
+  const devices = new SyncedDevices();
+  const counter = await devices.begin();
+  const office = await devices.join();
+  const { database } = counter.store;
+  const supplierId = addSupplier(counter.store);
+  const vehicle = addOrder(counter.store, { status: 'IN_PROGRESS' });
+  const wanted = { variant_id: addGoods(counter.store, { name: 'Aki' }), special_order: 1 };
+  const [battery, spare] = [addOrderLine(counter.store, vehicle, wanted), addOrderLine(counter.store, vehicle, wanted)];
+  await devices.meet();
+  office.isOnline = false;
+  for (const id of [battery, spare]) {
+    await devices.on(counter, ({ call }) => call.workshop.markSpecialPartArrived(vehicle, id));
+  }
+  const order = (id: string) =>
+    devices.on(office, ({ call }) => call.workshop.orderSpecialPart(vehicle, id, { supplierId, eta: null }));
+  expect(await order(battery)).toBe('WAITING_PARTS');
+  await devices.meet();
+  expect(await order(spare)).toBeNull();
+  await devices.meet();
+  const parts = database.selectAll(
+    'SELECT supplier_id, part_arrived_at IS NOT NULL AS isHere FROM service_order_lines ORDER BY id = ?',
+    [spare],
+  );
+  expect(parts).toEqual([
+    { supplier_id: supplierId, isHere: true },
+    { supplier_id: null, isHere: true },
+  ]);
+});
+
 test('a part that comes while another phone hands the vehicle over without it is told of, too', async () => {
   const devices = new SyncedDevices();
   const counter = await devices.begin();

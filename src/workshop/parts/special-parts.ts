@@ -51,6 +51,9 @@ export function orderSpecialPart(
     }
     const latest = latestApprovalsByLine(serviceOrderApprovals(database, orderId));
     if (latest.get(lineId)?.decision === 'DECLINED') throw invalidError(`"${description}" ditolak pelanggan`);
+    // Another phone has noted its arrival while somebody was still choosing where to buy it.
+    const isHere = line.part_arrived_at !== null && line.supplier_id === null;
+    if (isHere) throw invalidError('Part ini sudah ditandai datang');
     const missingDeposit = partDepositShortMessage(context, order, lineId);
     if (missingDeposit !== null) throw invalidError(missingDeposit);
     const supplier = supplierId === null ? null : requireSupplier(database, supplierId);
