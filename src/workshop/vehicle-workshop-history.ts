@@ -1,7 +1,9 @@
 import type { AppDatabase } from '../core/database/database.ts';
+import { localDateOf } from '../core/dates.ts';
 import { groupBy } from '../core/group-by.ts';
 import { isClosed } from '../core/order-statuses.ts';
 import { compareText } from '../core/texts.ts';
+import { nowIso } from '../core/time.ts';
 import { billableLinesOfOrders, billableServiceOrderLines } from '../service_orders/bill/billable-lines.ts';
 import { approvalsOfOrders, latestApprovalsByLine } from '../service_orders/line-approvals.ts';
 import { isWorkshopKind } from '../service_orders/order-kinds.ts';
@@ -65,7 +67,16 @@ function runningWarranties(
   orders: readonly ServiceOrder[],
   km: number | null,
 ): RunningWarranty[] {
-  const fetched = orders.filter(({ kind, status }) => isWorkshopKind(kind) && status === 'PICKED_UP');
+  // A vehicle may have been here a hundred times, and this is read with each key of its plate.
+  const dated = database.selectAll<{ id: string }>(
+    `SELECT DISTINCT order_id AS id FROM service_order_lines WHERE order_id IN (SELECT value FROM json_each(?))
+       AND (warranty_until_date >= ? OR (warranty_until_date IS NULL AND warranty_until_km IS NOT NULL))`,
+    [JSON.stringify(orders.map(({ id }) => id)), localDateOf(nowIso())],
+  );
+  const mayRun = new Set(dated.map(({ id }) => id));
+  const fetched = orders.filter(
+    ({ id, kind, status }) => mayRun.has(id) && isWorkshopKind(kind) && status === 'PICKED_UP',
+  );
   const billed = [...billableLinesOfOrders(database, fetched).values()].flatMap(({ lines }) => lines);
   const blockReasonOf = claimBlocker(database, billed, km);
   const untilOf = (line: OrderLine) => serviceDueText(line.warranty_until_date, line.warranty_until_km);
