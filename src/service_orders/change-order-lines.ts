@@ -55,13 +55,18 @@ export interface OrderLineChanges {
   remove?: readonly string[];
 }
 
+interface ChangeTerms extends Pick<LineTerms, 'trusted'> {
+  /** The customer stays with what they had agreed to before, which takes nothing off the bill. */
+  asAgreed?: boolean;
+}
+
 /** Gives the ids of the new lines, in their order. */
 export function changeOrderLines(
   context: RequestContext,
   orderId: string,
   { add = [], change = [], remove = [] }: OrderLineChanges,
   approval: SupervisorApproval | null = null,
-  { trusted = false }: Pick<LineTerms, 'trusted'> = {},
+  { trusted = false, asAgreed = false }: ChangeTerms = {},
 ): string[] {
   const { database } = context;
   return runInTransaction(database, () => {
@@ -106,7 +111,7 @@ export function changeOrderLines(
       isChanged = true;
     }
     // What a caller puts in the place of finished work is on its bill, too.
-    const isInstead = trusted && before.some(wasReadyWith);
+    const isInstead = trusted && !asAgreed && before.some(wasReadyWith);
     const instead = isInstead ? estimateTotalOfLines(added) : null;
     answerForTakenOff(context, order, { lines: before, left, instead, approval, at: now });
     const fresh = isInstead ? added.map((line) => ({ ...line, done_milli: 0 })) : added;

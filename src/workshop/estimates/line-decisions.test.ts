@@ -111,6 +111,8 @@ test('who refused a higher price in the middle of the work can stay with the one
   await agree(250_000);
   const billed = () => billableServiceOrderLines(database, getServiceOrderRow(database, order)).lines;
   expect(billed()).toMatchObject([{ id: brakes, unit_price: 250_000, qty_milli: 1000 }]);
+  // That brings it onto the bill again, and takes no discount.
+  expect(notes().filter((note) => note.startsWith('Keluar dari tagihan'))).toEqual([]);
   expect(await refused()).toEqual([]);
 
   // It gets dearer once more, and this time she agrees after all.

@@ -144,7 +144,7 @@ function goBackToPrice(
 ): void {
   withdrawApprovals(context.database, id, at);
   const change = [{ id, unitPrice: unit_price, qtyMilli: qty_milli }];
-  changeOrderLines(context, order_id, { change }, approval, { trusted: true });
+  changeOrderLines(context, order_id, { change }, approval, { trusted: true, asAgreed: true });
 }
 
 /** The types say so too, but what is stored here is sent to all devices. */
