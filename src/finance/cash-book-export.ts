@@ -32,7 +32,7 @@ export async function* exportCashBook(
       return { ...file, content: yield* xlsxSheetXml(cashBookTitle, [...entryRows(book), [], ...totalRows(book)]) };
     case 'pdf': {
       const { name } = businessInfoFor(database, currentLocationIdOrNull(database));
-      return { ...file, content: textReportPdf(`${cashBookTitle} — ${name}`, reportLines(book, scope)) };
+      return { ...file, content: yield* textReportPdf(`${cashBookTitle} — ${name}`, reportLines(book, scope)) };
     }
   }
 }

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
+import { writtenBytes } from '../../testing/written-files.ts';
 import { textReportPdf } from './text-report-pdf.ts';
 
-const written = (...args: Parameters<typeof textReportPdf>) => Buffer.concat(textReportPdf(...args)).toString('latin1');
+const written = (...args: Parameters<typeof textReportPdf>) => writtenBytes(textReportPdf(...args)).toString('latin1');
 /** What stands on each page, its title first. */
 const pagesOf = (pdf: string) =>
   [...pdf.matchAll(/stream\n(.*?)endstream/gs)].map(([, page]) =>
@@ -29,4 +30,8 @@ test('readers find each object where the table says', () => {
   const places = [...table.matchAll(/^(\d{10}) 00000 n $/gm)].map(([, place]) => Number(place));
   expect(places.map((place) => Number.parseInt(pdf.slice(place), 10))).toEqual([1, 2, 3, 4, 5, 6, 7, 8]);
   expect(table).toMatch(/^xref\n0 9\n0{10} 65535 f \n/);
+});
+
+test('a long report lets others work between its pages', () => {
+  expect([...textReportPdf('Kas', lines(7600))].length).toBeGreaterThanOrEqual(100);
 });

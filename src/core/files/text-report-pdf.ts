@@ -1,5 +1,5 @@
-import type { FileContent } from '../../platform/share.ts';
 import { foldAccents } from '../fold-accents.ts';
+import { type FilePiece, type FileWork, wholeFile } from './rows.ts';
 
 const linesPerPage = 76;
 const longestLine = 96;
@@ -8,23 +8,23 @@ const longestLine = 96;
  * Lines of text on A4 pages, in a typewriter font that every reader brings along: columns padded with blanks stand in
  * line. What is longer than 96 letters is cut.
  */
-export function textReportPdf(title: string, lines: readonly string[]): FileContent {
+export const textReportPdf = (title: string, lines: readonly string[]): FileWork =>
+  wholeFile(pdfPieces(reportObjects(title, lines)));
+
+/** Page by page, as a report may hold years. */
+function* reportObjects(title: string, lines: readonly string[]): Generator<string, void> {
   const pageCount = Math.max(1, Math.ceil(lines.length / linesPerPage));
-  const pages = Array.from({ length: pageCount }, (_, index) => {
+  const pages = Array.from({ length: pageCount }, (_, index) => ({ index, textId: 5 + 2 * index, id: 6 + 2 * index }));
+  yield '<< /Type /Catalog /Pages 2 0 R >>';
+  yield `<< /Type /Pages /Kids [${pages.map(({ id }) => `${id} 0 R`).join(' ')}] /Count ${pageCount} >>`;
+  yield font('Courier');
+  yield font('Courier-Bold');
+  for (const { index, textId } of pages) {
     const pageNumber = pageCount > 1 ? ` (${index + 1}/${pageCount})` : '';
-    const shownLines = lines.slice(index * linesPerPage, (index + 1) * linesPerPage);
-    return { text: pageText(title, pageNumber, shownLines), textId: 5 + 2 * index, id: 6 + 2 * index };
-  });
-  return pdfFile([
-    '<< /Type /Catalog /Pages 2 0 R >>',
-    `<< /Type /Pages /Kids [${pages.map(({ id }) => `${id} 0 R`).join(' ')}] /Count ${pageCount} >>`,
-    font('Courier'),
-    font('Courier-Bold'),
-    ...pages.flatMap(({ text, textId }) => [
-      `<< /Length ${text.length} >>\nstream\n${text}endstream`,
-      `<< /Type /Page /Parent 2 0 R /MediaBox [0 0 595.28 841.89] /Resources << /Font << /F1 3 0 R /F2 4 0 R >> >> /Contents ${textId} 0 R >>`,
-    ]),
-  ]);
+    const text = pageText(title, pageNumber, lines.slice(index * linesPerPage, (index + 1) * linesPerPage));
+    yield `<< /Length ${text.length} >>\nstream\n${text}endstream`;
+    yield `<< /Type /Page /Parent 2 0 R /MediaBox [0 0 595.28 841.89] /Resources << /Font << /F1 3 0 R /F2 4 0 R >> >> /Contents ${textId} 0 R >>`;
+  }
 }
 
 const font = (name: string): string =>
@@ -42,16 +42,21 @@ const pdfText = (text: string): string =>
   String.fromCharCode(...foldAccents(text.slice(0, longestLine))).replace(/[\\()]/g, '\\$&');
 
 /** The objects, numbered from 1, and a table of the places where they begin. */
-function pdfFile(objects: readonly string[]): FileContent {
+function* pdfPieces(objects: Iterable<string>): Generator<FilePiece, void> {
   // The four letters beyond ASCII tell programs that this isn't a text file.
-  let file = '%PDF-1.4\n%\xE2\xE3\xCF\xD3\n';
-  const places = objects.map((body, index) => {
-    const place = file.length;
-    file += `${index + 1} 0 obj\n${body}\nendobj\n`;
-    return `${String(place).padStart(10, '0')} 00000 n \n`;
-  });
-  const count = objects.length + 1;
+  const head = pieceOf('%PDF-1.4\n%\xE2\xE3\xCF\xD3\n');
+  yield head;
+  let size = head.length;
+  const places: string[] = [];
+  for (const body of objects) {
+    places.push(`${String(size).padStart(10, '0')} 00000 n \n`);
+    const object = pieceOf(`${places.length} 0 obj\n${body}\nendobj\n`);
+    yield object;
+    size += object.length;
+  }
+  const count = places.length + 1;
   const table = `xref\n0 ${count}\n0000000000 65535 f \n${places.join('')}`;
-  const end = `trailer\n<< /Size ${count} /Root 1 0 R >>\nstartxref\n${file.length}\n%%EOF\n`;
-  return [Uint8Array.from(file + table + end, (letter) => letter.charCodeAt(0))];
+  yield pieceOf(`${table}trailer\n<< /Size ${count} /Root 1 0 R >>\nstartxref\n${size}\n%%EOF\n`);
 }
+
+const pieceOf = (text: string): FilePiece => Uint8Array.from(text, (letter) => letter.charCodeAt(0));
