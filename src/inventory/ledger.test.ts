@@ -1,10 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
+import { insertRow } from '../core/database/rows.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { setSyncFlag } from '../core/sync-settings.ts';
 import { addProduct, goods } from '../testing/test-products.ts';
 import { addOutlet } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { movingAverageCost } from './average-cost.ts';
-import { qtyMilliPlainText, recordStockMovement, type StockMovementRequest } from './ledger.ts';
+import { qtyMilliPlainText, recordStockMovement, type StockMovementRequest, stockLevelRow } from './ledger.ts';
 import { parseStockLineCosts, sumComponentCost } from './package-costs.ts';
 
 let store: TestStore;
@@ -34,9 +36,19 @@ test.each([
   ['less than nothing on hand: the new price alone', [-2000, 5000, 1000, 7000], 7000],
   ['a little less than nothing, too', [-1, 5000, 1000, 7000], 7000],
   ['nothing comes in', [1000, 5000, 0, 7000], 5000],
+  ['nothing on hand, and nothing comes in: what somebody says', [0, 5000, 0, 7000], 7000],
+  ['nobody has said what it costs', [1000, 5000, 1000, 0], 5000],
   ['half a rupiah of a fortune', [22_449_001, 506_463_253, 22_449_001, 506_463_254], 506_463_254],
-] as const)('average cost: %s', (_, [onHand, average, incoming, cost], expected) => {
+] as const)('average cost, here and where it is pulled: %s', (_, [onHand, average, incoming, cost], expected) => {
   expect(movingAverageCost(onHand, average, incoming, cost)).toBe(expected);
+
+  const { database } = store;
+  move(0);
+  database.execute('UPDATE stock_levels SET on_hand_milli = ?, avg_cost = ?', [onHand, average]);
+  setSyncFlag(database, 'applying', '1');
+  const pulled = { ...(lastMovement() as Row<'stock_movements'>), id: 'pulled', qty_milli: incoming, unit_cost: cost };
+  insertRow(database, 'stock_movements', pulled);
+  expect(stockLevelRow(database, oil, shop)?.avg_cost).toBe(expected);
 });
 
 test('who counts learns nothing of what goods cost, also when a delivery of before comes later', () => {

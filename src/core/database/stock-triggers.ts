@@ -11,9 +11,8 @@ WHEN COALESCE((SELECT value FROM sync_flags WHERE key='applying'),'0') = '1' BEG
   ON CONFLICT(variant_id, location_id) DO UPDATE SET
     avg_cost = CASE
       WHEN NEW.qty_milli < 0 OR NEW.unit_cost = 0 OR NEW.type = 'OPNAME' THEN avg_cost
-      WHEN avg_cost = 0 THEN NEW.unit_cost
+      WHEN avg_cost = 0 OR on_hand_milli <= 0 THEN NEW.unit_cost
       WHEN NEW.qty_milli = 0 THEN avg_cost
-      WHEN on_hand_milli <= 0 THEN NEW.unit_cost
       ELSE CAST((on_hand_milli * avg_cost + NEW.qty_milli * NEW.unit_cost) * 1.0 / (on_hand_milli + NEW.qty_milli) + 0.5 AS INTEGER) END,
     on_hand_milli = on_hand_milli + NEW.qty_milli,
     updated_at = excluded.updated_at;
