@@ -3,6 +3,7 @@ import { costsRight } from '../core/config/roles.ts';
 import type { SqlPart } from '../core/database/sql-part.ts';
 import { requireOwnOutletDocument } from '../core/document-outlet.ts';
 import { fail, notFoundError } from '../core/errors.ts';
+import { hasMultipleStores } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { sumOf } from '../core/sum-of.ts';
 import { nowIso } from '../core/time.ts';
@@ -14,6 +15,8 @@ export interface StockOpnameRow {
   id: string;
   number: string;
   locationId: string;
+  /** Null where there is only one. */
+  outletName: string | null;
   status: string;
   note: string | null;
   createdAt: string;
@@ -25,23 +28,26 @@ export interface StockOpnameRow {
   diffCount: number;
 }
 
-/** The counts of the user's outlets, the newest first. */
+/** The counts of the user's outlets that are still open, however old, and the newest of the others. */
 export const listStockOpnames = (context: RequestContext): StockOpnameRow[] =>
   selectOpnames(
     context,
     locationFilterSql('location_id', liveAllowedLocationIds(context.database, context.session.userId)),
   );
 
+const openFirst = "o.status = 'DRAFT' DESC, o.created_at DESC, o.id DESC";
+
 function selectOpnames({ database }: RequestContext, wanted: SqlPart | null): StockOpnameRow[] {
   const { sql, params } = wanted ?? { sql: '1', params: [] };
+  const outletName = hasMultipleStores(database) ? '(SELECT name FROM locations WHERE id = o.location_id)' : 'NULL';
   return database.selectAll(
-    `SELECT o.id, o.number, o.location_id AS locationId, o.status, o.note, o.created_at AS createdAt,
-       u.name AS userName, count(x.id) AS itemCount, count(x.counted_qty_milli) AS countedCount,
+    `SELECT o.id, o.number, o.location_id AS locationId, ${outletName} AS outletName, o.status, o.note,
+       o.created_at AS createdAt, u.name AS userName, count(x.id) AS itemCount, count(x.counted_qty_milli) AS countedCount,
        total(x.counted_qty_milli <> x.system_qty_milli) AS diffCount
-     FROM (SELECT * FROM stock_opnames WHERE ${sql} ORDER BY created_at DESC, id DESC LIMIT 200) o
+     FROM (SELECT * FROM stock_opnames o WHERE ${sql} ORDER BY ${openFirst} LIMIT 200) o
        LEFT JOIN users u ON u.id = o.user_id
        LEFT JOIN stock_opname_items x ON x.opname_id = o.id
-     GROUP BY o.id ORDER BY o.created_at DESC, o.id DESC`,
+     GROUP BY o.id ORDER BY ${openFirst}`,
     params,
   );
 }

@@ -330,7 +330,7 @@ test('what nobody touched keeps what is stored', async () => {
     ],
   });
   expect(await inventory.listStockOpnames()).toMatchObject([
-    { userName: 'Ani', itemCount: 2, countedCount: 1, diffCount: 1 },
+    { userName: 'Ani', outletName: null, itemCount: 2, countedCount: 1, diffCount: 1 },
   ]);
 });
 
@@ -366,6 +366,16 @@ test('two phones that post a count move the goods once', async () => {
   expect([stockOf(oil), stockOf(plugs)]).toEqual([7500, 12_000]);
 });
 
+test('a count that nobody has finished stays first, however many younger ones there are', async () => {
+  const { id } = await start();
+  store.database.execute(
+    `WITH RECURSIVE other(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM other WHERE n < 200)
+     INSERT INTO stock_opnames (id, number, location_id, status, created_at, updated_at)
+     SELECT n, n, location_id, 'POSTED', '2999-01-01', updated_at FROM stock_opnames, other`,
+  );
+  expect((await store.call.inventory.listStockOpnames())[0]?.id).toBe(id);
+});
+
 test('a clerk counts the own outlet and learns nothing of costs', async () => {
   const { database, call } = store;
   const main = currentLocationId(database);
@@ -377,6 +387,6 @@ test('a clerk counts the own outlet and learns nothing of costs', async () => {
   workAs(store, addStaff(store, 'Budi', 'GUDANG', { location_ids_json: JSON.stringify([main]) }));
 
   expect((await call.inventory.listStockOpnames()).map((opname) => opname.id)).toEqual([id]);
-  expect(await load(id)).toMatchObject({ diffValue: null });
+  expect(await load(id)).toMatchObject({ diffValue: null, outletName: 'Toko Utama' });
   await expect(load(other.id)).rejects.toMatchObject({ code: 'OTHER_OUTLET' });
 });

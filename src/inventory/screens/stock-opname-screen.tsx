@@ -55,8 +55,9 @@ interface OpnameItemProps {
 }
 
 function OpnameItem({ opname, selected, onClick }: OpnameItemProps) {
-  const { number, status, createdAt, itemCount, countedCount, diffCount, note } = opname;
+  const { number, outletName, status, createdAt, itemCount, countedCount, diffCount, note } = opname;
   const details = [
+    outletName,
     formatDayMonthTime(createdAt),
     `${itemCount} barang`,
     `${countedCount} dihitung`,

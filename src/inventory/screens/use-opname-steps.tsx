@@ -74,12 +74,13 @@ const cancelQuestion = (
   />
 );
 
-function postingQuestion({ itemCount, countedCount, diffCount, diffValue }: StockOpnameDetail) {
+function postingQuestion({ outletName, itemCount, countedCount, diffCount, diffValue }: StockOpnameDetail) {
   const value =
     diffValue === null
       ? ''
       : ` (nilai ${diffValue < 0 ? '-' : '+'}${formatRupiah(Math.abs(diffValue))} dengan harga modal rata-rata)`;
   const paragraphs = [
+    outletName && `Yang diubah: stok di ${outletName}.`,
     `${countedCount} dari ${itemCount} barang sudah dihitung.`,
     diffCount === 0 ? 'Tidak ada selisih.' : `${diffCount} barang selisih${value}.`,
     countedCount < itemCount && 'Barang yang belum dihitung tidak diubah.',
