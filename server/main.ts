@@ -7,6 +7,7 @@ import { openDatabase } from './database/open.ts';
 import { logRequest } from './http.ts';
 import { createRoutes } from './routes.ts';
 import { readSettings } from './settings.ts';
+import { warnOfFullStores } from './store-list.ts';
 
 const { env } = process;
 const port = Number(env.PORT ?? 4173);
@@ -24,3 +25,8 @@ const server = new Hono()
 serve({ fetch: server.fetch, port }, () => {
   console.log(`Kovani Bengkel: http://localhost:${port}`);
 });
+
+const lookForFullStores = () =>
+  warnOfFullStores(database, context.settings).catch(() => console.error('the stores could not be measured'));
+void lookForFullStores();
+setInterval(lookForFullStores, 24 * 3600 * 1000);

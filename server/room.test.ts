@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import { daysAgo } from '../src/core/time.ts';
+import { quotaOf } from './room.ts';
+import { readSettings } from './settings.ts';
 import { database } from './testing/test-database.ts';
 import { openStore, startServer, type TestDevice } from './testing/test-server.ts';
 
@@ -47,4 +49,14 @@ test.each([
     ...['written', 'written', outcome],
     'written',
   ]);
+});
+
+test.each([
+  ['20', 31, 20],
+  ['20 GB', 31, 20],
+  ['', 31, 16],
+  ['20', 29, 8],
+  ['5', 29, 5],
+])('with STORE_GB "%s" a store may keep, after %i days, %i GB', (STORE_GB, days, gigabytes) => {
+  expect(quotaOf(readSettings({ STORE_GB }), daysAgo(days))).toBe(gigabytes * 1e9);
 });

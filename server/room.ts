@@ -3,12 +3,21 @@ import type { Device, ServerContext } from './context.ts';
 import type { Queries } from './database/database.ts';
 import { RateLimit } from './rate-limit.ts';
 import { Refusal } from './refusal.ts';
+import type { ServerSettings } from './settings.ts';
 
 /** Anybody can open a store. One that has lasted for so long is a shop. */
 const provenDays = 30;
 
-export const isProven = (device: Device | null): device is Device =>
-  device !== null && device.storeSince <= daysAgo(provenDays);
+const isShop = (storeSince: string): boolean => storeSince <= daysAgo(provenDays);
+
+export const isProven = (device: Device | null): device is Device => device !== null && isShop(device.storeSince);
+
+/** Three times what a store has after five very busy years: 200,000 sales and 100,000 check-ins of some 6.5 kB. And its photos. */
+const youngStoreBytes = 8_000_000_000;
+
+/** How much a store may keep here. */
+export const quotaOf = ({ storeBytes }: ServerSettings, storeSince: string): number =>
+  isShop(storeSince) ? storeBytes : Math.min(storeBytes, youngStoreBytes);
 
 const full = ['SERVER_FULL', 'Ruang server sedang penuh. Data tetap aman di HP ini dan dikirim lagi nanti.'] as const;
 export const serverIsFull = () => new Refusal(507, ...full);

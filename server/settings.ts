@@ -11,6 +11,8 @@ export interface ServerSettings {
   supportMail: string | null;
   supportPassword: string | null;
   whatsAppUrl: string;
+  /** What a store may keep here, once it is a shop. */
+  storeBytes: number;
 }
 
 export const readSettings = (environment: Record<string, string | undefined>): ServerSettings => ({
@@ -21,4 +23,5 @@ export const readSettings = (environment: Record<string, string | undefined>): S
   supportMail: environment.SUPPORT_MAIL || null,
   supportPassword: environment.SUPPORT_PASSWORD || null,
   whatsAppUrl: environment.WHATSAPP_URL || 'https://graph.facebook.com/v23.0',
+  storeBytes: (Number.parseFloat(environment.STORE_GB ?? '') || 16) * 1e9,
 });

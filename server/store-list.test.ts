@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest';
-import { listStores } from './store-list.ts';
+import { daysAgo } from '../src/core/time.ts';
+import { readSettings } from './settings.ts';
+import { listStores, warnOfFullStores } from './store-list.ts';
 import { publicProfileOf } from './testing/public-profile.ts';
 import { database } from './testing/test-database.ts';
 import { openStore, startServer, type TestDevice } from './testing/test-server.ts';
@@ -22,4 +24,30 @@ test.each<[shop: string, heardAt: string | null, work: (device: TestDevice) => P
   await work(device);
   const [storeId] = device.token.split('.');
   expect((await listStores(database)).find(({ id }) => id === storeId)?.heardAt).toBe(heardAt);
+});
+
+test('who runs the server hears which shops will soon have no room', async () => {
+  await database.query('UPDATE stores SET bytes = 0');
+  const server = startServer();
+  const named: string[] = [];
+  vi.spyOn(console, 'warn').mockImplementation((line) => named.push(line));
+  const stores = [];
+  for (const [days, gigabytes] of [
+    [31, 12.9],
+    [31, 12.7],
+    [0, 6.5],
+  ] as const) {
+    const device = await openStore(server);
+    const profile = { ...sale, table: 'business_profile', data: { name: 'Maju' } };
+    await device.ask('POST', 'sync/push', { changes: [profile] });
+    const [storeId] = device.token.split('.');
+    stores.push(storeId);
+    const change = 'UPDATE stores SET created_at = $2, bytes = $3 WHERE id = $1';
+    await database.query(change, [storeId, daysAgo(days), gigabytes * 1e9]);
+  }
+  await warnOfFullStores(database, readSettings({}));
+  expect(named).toEqual([
+    `${stores[0]} "Maju" has used 12.9 of 16 GB: see STORE_GB in the README`,
+    `${stores[2]} "Maju" has used 6.5 of 8 GB: see STORE_GB in the README`,
+  ]);
 });

@@ -1,4 +1,7 @@
+import { nowIso } from '../src/core/time.ts';
 import type { Database, Queries } from './database/database.ts';
+import { quotaOf } from './room.ts';
+import type { ServerSettings } from './settings.ts';
 
 export interface ListedStore {
   id: string;
@@ -9,6 +12,9 @@ export interface ListedStore {
   /** When one of its devices last synced or, where the shop only stands on the map, spoke for its page. */
   heardAt: string | null;
 }
+
+const nameOfStore = `(SELECT left(max(data->>'name'), 40) FROM changes
+  WHERE store_id = stores.id AND table_name = 'business_profile')`;
 
 /** All stores, the largest first. */
 export const listStores = ({ query }: Queries): Promise<ListedStore[]> =>
@@ -24,10 +30,25 @@ export const listStores = ({ query }: Queries): Promise<ListedStore[]> =>
          (SELECT max(greatest(last_push_at, last_pull_at)) FROM devices WHERE store_id = stores.id),
          (SELECT max(heard_at) FROM public_outlets WHERE store_id = stores.id)
        ) AS "heardAt",
-       (SELECT left(max(data->>'name'), 40) FROM changes
-        WHERE store_id = stores.id AND table_name = 'business_profile') AS name
+       ${nameOfStore} AS name
      FROM stores LEFT JOIN sizes ON store_id = stores.id ORDER BY 2 DESC, created_at`,
   );
+
+const isAlmostFull = 0.8;
+
+/** Names those that have used most of their room: once it is full, their phones can send nothing more. */
+export async function warnOfFullStores({ query }: Queries, settings: ServerSettings): Promise<void> {
+  const stores = await query<{ id: string; name: string | null; bytes: number; since: string }>(
+    `SELECT id, ${nameOfStore} AS name, bytes, created_at AS since FROM stores WHERE bytes >= $1 ORDER BY bytes DESC`,
+    [Math.floor(isAlmostFull * quotaOf(settings, nowIso()))],
+  );
+  for (const { id, name, bytes, since } of stores) {
+    const quota = quotaOf(settings, since);
+    if (bytes < isAlmostFull * quota) continue;
+    const used = `${(bytes / 1e9).toFixed(1)} of ${quota / 1e9} GB`;
+    console.warn(`${id} ${JSON.stringify(name ?? '')} has used ${used}: see STORE_GB in the README`);
+  }
+}
 
 /** Where the server keeps what belongs to a store. Problem reports stay: they belong to who has made them. */
 const tables = [

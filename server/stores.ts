@@ -1,7 +1,8 @@
 import { makeOperatorCode } from './access/join-codes.ts';
 import { giveBackRoom } from './database/embedded.ts';
 import { openDatabase } from './database/open.ts';
-import { listStores, removeInSteps, removeStore } from './store-list.ts';
+import { readSettings } from './settings.ts';
+import { listStores, removeInSteps, removeStore, warnOfFullStores } from './store-list.ts';
 
 /**
  * Lists the stores of this server, removes those that are named (`npx tsx server/stores.ts remove <id>`), or makes a code for an
@@ -36,5 +37,6 @@ if (command === 'remove') {
     const days = [openedAt, heardAt ?? 'never'].map((time) => time.slice(0, 10).padEnd(12)).join('');
     console.log(`${(bytes / 1_000_000).toFixed(1).padStart(8)}  ${days}${id}  ${JSON.stringify(name ?? '')}`);
   }
+  await warnOfFullStores(database, readSettings(process.env));
 }
 process.exit();

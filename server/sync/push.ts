@@ -7,13 +7,12 @@ import type { Queries } from '../database/database.ts';
 import { readableJson } from '../database/readable-json.ts';
 import { Refusal } from '../refusal.ts';
 import { storableChange } from '../requests.ts';
+import { quotaOf } from '../room.ts';
 import { requireRegistered, requireSamePast } from './devices.ts';
 import { takeChange } from './logged-row.ts';
 import { type KeptRow, keyOf, lockLog, readRows, withSize, writeRows } from './store-log.ts';
 
 const mostBytesOfRow = 1_000_000;
-/** Three times what a store has after five very busy years: 200,000 sales and 100,000 check-ins of some 6.5 kB. And its photos. */
-const quotaBytes = 8_000_000_000;
 
 const isStorable = (change: unknown): change is Change => v.is(storableChange, change);
 
@@ -25,10 +24,10 @@ function withReadableTexts(change: Change): Change {
 
 /** A device forgets what it has sent, so only what can't be stored at all is left out. */
 export async function push(
-  { database, device }: DeviceContext,
+  context: DeviceContext,
   sent: { changes: unknown[]; ownMark: number | null; heardUpTo: number },
 ): Promise<PushAnswer> {
-  requireRegistered(device);
+  requireRegistered(context.device);
   const changes = sent.changes.filter(isStorable).map(withReadableTexts);
   const ignored: PushAnswer['ignored'] = sent.changes
     .filter((change) => !isStorable(change))
@@ -38,7 +37,7 @@ export async function push(
   const portions = portionsOf(changes);
   for (const portion of portions) {
     const start = performance.now();
-    const answer = await takePortion({ database, device }, portion, marks);
+    const answer = await takePortion(context, portion, marks);
     if (portion !== portions.at(-1)) await pause(performance.now() - start);
     marks = answer;
     ignored.push(...answer.ignored);
@@ -67,7 +66,7 @@ function portionsOf(changes: readonly Change[]): Change[][] {
 type Marks = Pick<PushAnswer, 'ownMark' | 'heardUpTo'>;
 
 function takePortion(
-  { database, device }: Pick<DeviceContext, 'database' | 'device'>,
+  { database, settings, device }: DeviceContext,
   changes: readonly Change[],
   sent: Marks,
 ): Promise<PushAnswer> {
@@ -97,7 +96,7 @@ function takePortion(
       if (result.isStale) ignored.push({ table: change.table, reason: 'STALE' });
       else if (row.deviceId === deviceId) ownMark = end.newest;
     }
-    if (end.bytes > quotaBytes) {
+    if (end.bytes > quotaOf(settings, device.storeSince)) {
       throw new Refusal(
         507,
         'STORE_FULL',

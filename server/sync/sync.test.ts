@@ -138,10 +138,13 @@ test('a row over a megabyte is left out, also when it grows piece by piece, and 
   });
 });
 
-test('a store that has taken all of its room keeps what it has, and can still be read', async () => {
+test.each([
+  ['a new store', 0, 8],
+  ['a shop', 31, 16],
+])('%s that has taken all of its room keeps what it has, and can still be read', async (_, days, gigabytes) => {
   await push(first, [customer('a')]);
-  const almostFull = 'UPDATE stores SET bytes = 7999999900 WHERE id = $1';
-  await database.query(almostFull, [first.token.split('.')[0]]);
+  const almostFull = 'UPDATE stores SET created_at = $2, bytes = $3 WHERE id = $1';
+  await database.query(almostFull, [first.token.split('.')[0], daysAgo(days), gigabytes * 1e9 - 100]);
   await expect(push(first, [customer('b')])).rejects.toThrow('STORE_FULL');
   expect(idsOf(await pull(second, 'cursor=0&limit=500'))).toEqual(['a']);
 });
