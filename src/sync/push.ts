@@ -18,6 +18,8 @@ import { marksOf, pushShape } from './sync-calls.ts';
 import { syncRequest } from './sync-request.ts';
 
 const mostBatches = 40;
+/** Any line carries them. With fewer, an order might arrive without its new lines, and another phone would bill the rest. */
+const fewestRowsAtOnce = 50;
 
 /** Sends what waits in the outbox. Tells whether something is left for the next run. */
 export async function* pushChanges(services: AppServices): AsyncGenerator<Progress, boolean, void> {
@@ -56,7 +58,8 @@ async function sendBatch(services: AppServices, batch: PushBatch): Promise<{ tab
     return syncRequest(serverAccess, request, pushShape);
   }).catch((error) => {
     // A weak line carries less in time, and the same would be sent again for ever.
-    if (hasCode(error, 'SYNC_UNREACHABLE')) noteSyncProgress(database, { rowsAtOnce: Math.ceil(changes.length / 2) });
+    const rowsAtOnce = Math.max(Math.ceil(changes.length / 2), fewestRowsAtOnce);
+    if (hasCode(error, 'SYNC_UNREACHABLE')) noteSyncProgress(database, { rowsAtOnce });
     throw error;
   });
   noteExchanged(database, batch.covered, heardUpTo);

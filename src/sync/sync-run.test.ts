@@ -57,16 +57,26 @@ test.each<[what: string, answer: Answers[string], code: string]>([
 });
 
 test('after a request without an answer half as much goes out at once, and more again after an answer', async () => {
-  for (let count = 0; count < 12; count++) addCustomer(store, `Ani ${count}`);
   const sizes: number[] = [];
-  const push: Answers[string] = ({ json: { changes } }) => {
-    const size = (changes as unknown[]).length;
-    sizes.push(size);
-    return size > 4 ? undefined : { ownMark: 7 };
+  const sendOver = async (mostRows: number, runs: number) => {
+    sizes.length = 0;
+    const push: Answers[string] = ({ json: { changes } }) => {
+      const size = (changes as unknown[]).length;
+      sizes.push(size);
+      return size > mostRows ? undefined : { ownMark: 7 };
+    };
+    for (let run = 0; run < runs; run++) await sync({ push }).status;
   };
-  for (let run = 0; run < 5; run++) await sync({ push }).status;
-  expect(sizes).toEqual([12, 6, 3, 6, 3, 6, 3, 3]);
+  for (let count = 0; count < 240; count++) addCustomer(store, `Ani ${count}`);
+  await sendOver(80, 5);
+  expect(sizes).toEqual([240, 120, 60, 120, 60, 120, 60, 60]);
   expect(settings()).toMatchObject({ lastError: null, cursor: 9 });
+
+  // What belongs together isn't torn apart by hours without any connection.
+  for (let count = 0; count < 14; count++) addCustomer(store, `Budi ${count}`);
+  await sendOver(0, 5);
+  await sendOver(80, 1);
+  expect(sizes).toEqual([14]);
 });
 
 test('what the server has no room for waits here, and what others have done still comes', async () => {
