@@ -205,17 +205,23 @@ test.each([
   { when: 'other work was finished without it', others: 1, onShelf: 10_000 },
   { when: 'there was nothing else to finish', others: 0, onShelf: 9000 },
   { when: 'it was fitted before it got that price', others: 1, wasReady: true, onShelf: 9000 },
+  { when: 'it was added and fitted after the first work', others: 1, isAdded: true, wasReady: true, onShelf: 9000 },
 ])('a count holds though a new price is agreed to before it is saved, where $when', async (given) => {
   const { inventory, serviceOrders, workshop } = store.call;
   const order = addOrder(store, { status: 'IN_PROGRESS' });
-  const lineId = addOrderLine(store, order, { variant_id: plugs });
-  const others = Array.from({ length: given.others }, () => addOrderLine(store, order));
-  for (const line of [lineId, ...others]) addLineApproval(store, line, 'APPROVED');
   const goTo = (status: 'READY' | 'IN_PROGRESS') => {
     later();
     return serviceOrders.changeServiceOrderStatus(order, status);
   };
-  if (given.wasReady) for (const status of ['READY', 'IN_PROGRESS'] as const) await goTo(status);
+  const beReadyOnce = async () => {
+    for (const status of ['READY', 'IN_PROGRESS'] as const) await goTo(status);
+  };
+  const agreeTo = (line: string) => addLineApproval(store, line, 'APPROVED');
+  for (let other = 0; other < given.others; other++) agreeTo(addOrderLine(store, order));
+  if (given.isAdded) await beReadyOnce();
+  const lineId = addOrderLine(store, order, { variant_id: plugs, created_at: later() });
+  agreeTo(lineId);
+  if (given.wasReady) await beReadyOnce();
   later();
   await serviceOrders.changeOrderLines(order, { change: [{ id: lineId, unitPrice: 60_000 }] });
   await goTo('READY');

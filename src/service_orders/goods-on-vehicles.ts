@@ -10,7 +10,7 @@ import { doneWhenReady, recalledLines, wasReadyWith } from './done-work.ts';
 import { keptLines } from './kept-lines.ts';
 import { approvalsOfOrders, isAskedAgain } from './line-approvals.ts';
 import { linesOfOrders, type OrderLine, type ServiceOrder } from './order-records.ts';
-import { firstReadyTimes, readyTimesAt } from './ready-times.ts';
+import { readyTimesAt, timesOfBecomingReady } from './ready-times.ts';
 
 /**
  * What an order needs goes on the vehicle while somebody works on it, and is there once that stands ready; the books take it
@@ -109,19 +109,22 @@ function linesForVehicles(database: AppDatabase, orders: readonly ServiceOrder[]
   const ids = orders.map(({ id }) => id);
   const linesOf = linesOfOrders(database, ids);
   const answersOf = groupBy(approvalsOfOrders(database, ids), ({ order_id }) => order_id);
-  const firstReady = firstReadyTimes(database, ids);
+  const becameReady = timesOfBecomingReady(database, ids);
   return orders.flatMap((order) => {
     const lines = linesOf.get(order.id) ?? [];
     const answers = answersOf.get(order.id) ?? [];
     const { billed, declined } = splitLinesByApproval(order.kind, lines, answers);
-    const readyAt = firstReady.get(order.id) ?? order.ready_at;
-    const doneFirst = readyAt === null ? [] : doneWhenReady(order.kind, lines, answers, readyAt);
+    const timesReady = becameReady.get(order.id) ?? (order.ready_at === null ? [] : [{ at: order.ready_at }]);
+    const readyWith = timesReady.map(({ at }) => ({ at, done: doneWhenReady(order.kind, lines, answers, at) }));
     return recalledLines(order.kind, lines, answers, order.ready_at).flatMap((line) => {
       const { id, qty_milli, done_milli, created_at, special_order, part_arrived_at } = line;
       const yes = answers.filter(({ line_id, decision }) => line_id === id && decision === 'APPROVED');
-      // What was left because its first yes no longer held is there since the one that stands.
-      const standing = doneFirst.includes(id) ? undefined : yes.findLast(({ deleted_at }) => deleted_at === null);
-      const agreed = standing ?? yes[0];
+      let agreed = yes[0];
+      // What was left, as its yes no longer held, is there since the next one.
+      for (const { at, done } of readyWith) {
+        if (done.includes(id)) break;
+        agreed = yes.find((answer) => answer.at > at) ?? agreed;
+      }
       if (declined.includes(id) || !(billed.includes(id) || done_milli || agreed)) return [];
       // Of what was fetched with earlier versions nobody may have said that it came.
       const isAwaited = special_order === 1 && part_arrived_at === null && order.picked_up_at === null;

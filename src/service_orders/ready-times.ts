@@ -44,16 +44,15 @@ export function readyTimesAt(
   );
 }
 
-/** When orders stood ready for the first time, wherever that was, by their ids. */
-export const firstReadyTimes = (database: AppDatabase, orderIds: readonly string[]): Map<string, string> =>
-  new Map(
-    database
-      .selectAll<{ id: string; at: string }>(
-        `SELECT order_id AS id, min(at) AS at FROM service_order_events
-         WHERE status = 'READY' AND order_id IN (SELECT value FROM json_each(?)) GROUP BY order_id`,
-        [JSON.stringify(orderIds)],
-      )
-      .map(({ id, at }) => [id, at]),
+/** Each time at which orders became ready, wherever that was, by their ids. */
+export const timesOfBecomingReady = (database: AppDatabase, orderIds: readonly string[]) =>
+  groupBy(
+    database.selectAll<{ id: string; at: string }>(
+      `SELECT order_id AS id, at FROM service_order_events
+       WHERE status = 'READY' AND order_id IN (SELECT value FROM json_each(?)) ORDER BY at`,
+      [JSON.stringify(orderIds)],
+    ),
+    ({ id }) => id,
   );
 
 function timesOf(steps: readonly Step[], locationId: string, isHere: boolean) {
