@@ -46,6 +46,7 @@ test('what a new owner has typed survives a lost page, but for the PIN', async (
   await pin.fill('1234');
   await name.fill('Bengkel Maju');
   await page.getByRole('radio', { name: /^Bengkel mobil/ }).click();
+  await page.getByText('"Garansi servis 14 hari').waitFor();
   await page.waitForTimeout(500);
   await page.reload();
   await begin();

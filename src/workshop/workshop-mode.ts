@@ -22,9 +22,8 @@ export function setWorkshopMode(context: RequestContext, mode: WorkshopMode): vo
   });
 }
 
-/** Work on cars is good for longer. What the owner has written on the receipts stays. */
+/** What the owner has written on the receipts stays. */
 function promiseUsualWarranty(database: AppDatabase, mode: WorkshopMode): void {
-  const [days, before] = mode === 'CAR' ? [14, 7] : [7, 14];
-  const change = { receipt_footer: warrantyFooter(days) };
-  updateWhere(database, 'business_profile', change, 'receipt_footer = ?', [warrantyFooter(before)]);
+  const before = warrantyFooter(mode === 'CAR' ? 'MOTOR' : 'CAR');
+  updateWhere(database, 'business_profile', { receipt_footer: warrantyFooter(mode) }, 'receipt_footer = ?', [before]);
 }

@@ -1,3 +1,5 @@
+import type { WorkshopMode } from '../identity.ts';
+
 /** The module switches that a store may turn on and off. */
 export const toggleableModules = ['inventory', 'customers', 'purchasing', 'finance', 'promotions'] as const;
 
@@ -43,9 +45,9 @@ export interface BusinessPreset {
   laundryPayment?: 'UPFRONT' | 'DEPOSIT' | 'AT_PICKUP';
 }
 
-/** What receipts say of a workshop's own work, until its owner writes something else. */
-export const warrantyFooter = (days: number): string =>
-  `Garansi servis ${days} hari untuk keluhan yang sama. Simpan struk ini.`;
+/** What receipts say of a workshop's own work, until its owner writes something else. That on cars is good for longer. */
+export const warrantyFooter = (mode: WorkshopMode): string =>
+  `Garansi servis ${mode === 'CAR' ? 14 : 7} hari untuk keluhan yang sama. Simpan struk ini.`;
 
 export const workshopPreset = {
   label: 'Bengkel',
@@ -57,5 +59,5 @@ export const workshopPreset = {
   ],
   categories: ['Oli & pelumas', 'Sparepart motor', 'Sparepart mobil', 'Ban & aki', 'Jasa servis'],
   allowNegativeStock: true,
-  receiptFooter: warrantyFooter(7),
+  receiptFooter: warrantyFooter('MOTOR'),
 } satisfies BusinessPreset;

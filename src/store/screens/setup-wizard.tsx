@@ -15,7 +15,7 @@ import {
   usernamePattern,
   usernameRule,
 } from '../../core/account-checks.ts';
-import { workshopPreset } from '../../core/config/store-presets.ts';
+import { warrantyFooter, workshopPreset } from '../../core/config/store-presets.ts';
 import { errorMessageText } from '../../core/errors.ts';
 import { joinWithAnd } from '../../core/formats.ts';
 import { appIdentity, type WorkshopMode } from '../../core/identity.ts';
@@ -162,7 +162,7 @@ export function SetupWizard() {
           />
 
           <HeardFromQuestion answer={heardFrom} onChanged={(answer) => choose({ heardFrom: answer })} />
-          <PresetSummary />
+          <PresetSummary mode={mode} />
 
           <TermsAcceptRow accepted={termsAccepted} onChanged={(accepted) => choose({ termsAccepted: accepted })} />
           <SaveButton type="submit" size="large" data-testid="create-store" busy={busy} disabled={!termsAccepted}>
@@ -214,8 +214,8 @@ function HeardFromQuestion({ answer, onChanged }: HeardFromQuestionProps) {
   );
 }
 
-function PresetSummary() {
-  const { categories, units, receiptFooter } = workshopPreset;
+function PresetSummary({ mode }: { mode: WorkshopMode }) {
+  const { categories, units } = workshopPreset;
   return (
     <Card>
       <CardContent>
@@ -223,7 +223,7 @@ function PresetSummary() {
         <Box component="ul" sx={{ pl: 2.5, mb: 0 }}>
           <li>Kategori: {categories.join(', ')}</li>
           <li>Satuan tambahan: {units.map((unit) => unit.name).join(', ')}</li>
-          <li>Tulisan di bawah nota: "{receiptFooter}" (bisa diubah nanti)</li>
+          <li>Tulisan di bawah nota: "{warrantyFooter(mode)}" (bisa diubah nanti)</li>
         </Box>
       </CardContent>
     </Card>
