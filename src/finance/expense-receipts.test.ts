@@ -69,6 +69,26 @@ test('without a connection the photo stays on this phone, whatever becomes of th
   expect(await call.finance.fetchExpenseReceipt(`asset:receipt-${expenseId}`)).toEqual(photo);
 });
 
+test('a phone that the server has shut out doesn’t pay for the same photo each minute, and sends it once it is back', async () => {
+  const { call, server, services } = store;
+  const online = startServer();
+  server.answer = online;
+  await call.sync.enableSync('H1');
+  let tries = 0;
+  server.answer = async (_, { method }) => {
+    if (method === 'PUT') tries += 1;
+    return Response.json({ code: 'UNAUTHENTICATED' }, { status: 401 });
+  };
+  await expect(call.finance.sendExpenseReceipt(expenseId, photo)).rejects.toMatchObject({ code: 'UNAUTHENTICATED' });
+  await call.sync.syncNow();
+  await sendUnsentReceipts(services);
+  expect(tries).toBe(1);
+  server.answer = online;
+  await call.sync.syncNow();
+  await sendUnsentReceipts(services);
+  expect(photoUrl()).toBe(`asset:receipt-${expenseId}`);
+});
+
 test.each(['before', 'after'])(
   'a photo that arrives %s the expense is voided elsewhere undoes nothing',
   async (when) => {

@@ -14,6 +14,7 @@ import {
 import type { RequestContext } from '../core/request-context.ts';
 import type { AppServices } from '../core/services.ts';
 import { deleteMeta, writeMeta } from '../core/settings.ts';
+import { loadSyncSettings } from '../core/sync-settings.ts';
 
 const serverPath = '/api/v1/storefront/assets';
 /** Stands before the name under which the server has the photo. */
@@ -71,7 +72,8 @@ async function sendUnsent({ database, photoFiles, serverAccess }: AppServices, e
 /** Sends what a bad line has left behind. After a restore an expense may be missing: its photo waits until sync brings it. */
 export async function sendUnsentReceipts(services: AppServices): Promise<void> {
   const { database, serverAccess } = services;
-  if (!serverAccess.cloudSyncActive()) return;
+  // A server that knows this phone no more would refuse a photo once it has all of it, each minute.
+  if (!serverAccess.cloudSyncActive() || loadSyncSettings(database).lastError !== null) return;
   const unsent = database.selectAll<{ id: string }>(
     `SELECT id FROM expenses
      WHERE id IN (SELECT substr(key, ${unsentReceipt.length + 1}) FROM mobile_meta WHERE ${isNoted}) ORDER BY at`,
