@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { readSetting, writeSetting } from '../core/settings.ts';
+import { payExpense } from '../testing/test-expenses.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { takePayment } from '../testing/test-takings.ts';
@@ -26,6 +27,13 @@ test('changing to shifts closes the daily drawer and suggests its cash', async (
   const { changedAt } = readSetting(database, 'cash', v.unknown()) as { changedAt: string };
   expect(readSetting(database, 'cash_device', v.unknown())).toEqual({ seenChange: changedAt });
   expect(await call.cash.loadShiftScreen()).toEqual({ kind: 'NO_OPEN_SHIFT', suggestedOpeningCash: 420_000 });
+});
+
+test('nobody is told to find less than nothing in the drawer, where cash was taken out that nobody had noted', async () => {
+  const { call } = store;
+  await payExpense(store, { amount: 50_000 });
+  await call.cash.changeCashMode('SHIFT');
+  expect(await call.cash.loadShiftScreen()).toMatchObject({ suggestedOpeningCash: null });
 });
 
 test('open shifts stand in the way of working without, and the message says whose', async () => {

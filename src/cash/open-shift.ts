@@ -77,5 +77,7 @@ export function suggestedOpeningCash({ database }: RequestContext): number | nul
     'SELECT * FROM shifts WHERE location_id = ? ORDER BY opened_at DESC, id DESC LIMIT 1',
     [currentLocationId(database)],
   );
-  return latest && isAutoDailyDrawer(latest) ? expectedCashOf(database, latest) : null;
+  const left = latest && isAutoDailyDrawer(latest) ? expectedCashOf(database, latest) : null;
+  // Money that was never noted was taken out: nobody finds less than nothing.
+  return left !== null && left >= 0 ? left : null;
 }

@@ -44,9 +44,7 @@ export function StockAdjustmentDialog({ variant, kind }: StockAdjustmentDialogPr
   const changeMilli = typedChangeMilli(form.values);
   // People type what they have counted.
   const outcome =
-    kind === 'adjust' && changeMilli !== null
-      ? `Jadi ${formatQtyWithUnit(onHandMilli + changeMilli, unitCode)}`
-      : undefined;
+    kind === 'adjust' && changeMilli !== null ? `Jadi ${formatQtyWithUnit(onHandMilli + changeMilli, unitCode)}` : null;
 
   return (
     <FormDialog form={form} title={titles[kind]} submitLabel="Simpan">
@@ -60,7 +58,12 @@ export function StockAdjustmentDialog({ variant, kind }: StockAdjustmentDialogPr
           onChange={(way) => form.change({ reduces: way === 'less' })}
         />
       )}
-      <DecimalField label={`Jumlah (${unitCode ?? 'pcs'})`} autoFocus {...form.field('quantity', outcome)} />
+      <DecimalField label={`Jumlah (${unitCode ?? 'pcs'})`} autoFocus {...form.field('quantity')} />
+      {outcome && (
+        <Typography variant="h6" component="p" role="status">
+          {outcome}
+        </Typography>
+      )}
       {kind === 'in' && variant.avgCost !== null && (
         <MoneyField
           label="Harga modal per satuan (opsional)"
