@@ -52,6 +52,7 @@ test.each([
   ['mesin aki', []],
   ['busi 1', []],
   ['g-1', ['busi']],
+  [Array.from({ length: 1000 }, (_, word) => `kata${word}`).join(' '), []],
   ['plug', ['busi']],
   ['111', ['busi']],
   ['11', []],

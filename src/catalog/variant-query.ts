@@ -35,7 +35,8 @@ export interface VariantSource {
 export function matchingText(database: AppDatabase, typed: string): VariantSource[] {
   const text = typed.trim();
   if (text === '') return [{ through: 'items', condition: ['1'] }];
-  const words = [...new Set(text.split(/\s+/))];
+  // SQLite takes no condition of a thousand words, such as a pasted chat, and no name has as many as these.
+  const words = [...new Set(text.split(/\s+/))].slice(0, 50);
   const contains = words.map(() => '(i.name LIKE ? OR v.name LIKE ? OR v.sku LIKE ?)').join(' AND ');
   const parts = words.flatMap((word) => {
     // One or two letters stand in many a SKU by chance: there the whole text has to.
