@@ -144,6 +144,16 @@ test("a list that is kept up to date tells today's balances, and what was paid, 
   }
 });
 
+test('who had nothing in the first list has once what was paid in and bought here, when a later one says so', async () => {
+  const list = (ani: number) =>
+    `nama;hp;deposit;piutang\nBudi;08123456789;50000;150000\nAni;0812345678;${ani};${ani}\n`;
+  await importFile(store, 'customers', list(0));
+  const customerId = String(customers().find(({ name }) => name === 'Ani')?.id);
+  spend(customerId, -30_000);
+  await sell(store, [[addGoods(store, { sellPrice: 30_000 }), 1000]], { customerId, payments: [] });
+  expect(await importFile(store, 'customers', list(30_000))).toMatchObject({ unchanged: 2 });
+});
+
 test('what is bought after an old debt was crossed out in the list is no second debt', async () => {
   const list = (debt: number) => `nama;hp;piutang\nBudi;08123456789;${debt}\n`;
   await importFile(store, 'customers', list(75_000));

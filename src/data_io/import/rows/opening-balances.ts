@@ -58,9 +58,16 @@ const balances = {
   deposit: { table: 'customer_credits', column: 'amount', balanceOf: customerCreditBalance, label: 'saldo deposit' },
 } as const;
 
+/** Whether a list has brought such balances before: one that comes now may be kept up to date. */
+export const hasOpeningBalances = (
+  database: AppDatabase,
+  table: 'loyalty_ledger' | 'customer_credits' | 'receivables',
+): boolean => database.selectOne(`SELECT 1 FROM ${table} WHERE note = ? LIMIT 1`, [openingNote]) !== null;
+
 /**
  * What is still to be booked so that the file's balance is there once, however often it is brought in. Who keeps the list up
- * to date notes in it what was used here, too: then it says what is left by now.
+ * to date notes in it what was paid in and used here, too, also of customers who had nothing at first: then it says what is
+ * left by now.
  */
 export function openingDifference(
   database: AppDatabase,
@@ -69,21 +76,21 @@ export function openingDifference(
   wanted: number,
 ): number {
   const { table, column, balanceOf, label } = balances[kind];
-  const bookedOn = (ids: readonly string[]) =>
-    database.selectOne(
-      `SELECT coalesce(sum(${column}), 0) AS total, count(*) AS count FROM ${table}
+  const bookedOn = (ids: readonly string[]): number =>
+    database.selectOne<{ total: number }>(
+      `SELECT coalesce(sum(${column}), 0) AS total FROM ${table}
        WHERE customer_id IN (SELECT value FROM json_each(?)) AND ref_type = ?`,
       [JSON.stringify(ids), openingRefType],
-    ) as { total: number; count: number };
+    )?.total ?? 0;
   const booked = bookedOn(recordIds);
-  const difference = wanted - booked.total;
+  const difference = wanted - booked;
   const [customerId] = recordIds;
   if (difference === 0 || customerId === undefined) return difference;
   const balance = balanceOf(database, customerId);
   // Who was merged into the customer has a row of their own in the list, with what it brought.
-  const broughtToAll = bookedOn(mergedCustomerIds(database, customerId)).total;
-  const isTodays = wanted === balance || wanted === balance - broughtToAll + booked.total;
-  if (booked.count > 0 && isTodays) return 0;
+  const broughtToAll = bookedOn(mergedCustomerIds(database, customerId));
+  const isTodays = wanted === balance || wanted === balance - broughtToAll + booked;
+  if (isTodays && hasOpeningBalances(database, table)) return 0;
   if (difference < 0 && balance + difference < 0) {
     throw new CellProblem(`${label} tidak bisa dikurangi lagi: sebagian sudah dipakai pelanggan`);
   }

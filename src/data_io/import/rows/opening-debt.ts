@@ -9,7 +9,7 @@ import { sumOf } from '../../../core/sum-of.ts';
 import { nowIso } from '../../../core/time.ts';
 import { recountOverpaid } from '../../../receivables/overpaid-debts.ts';
 import { CellProblem } from './cell-parsers.ts';
-import { openingEntryId, openingNote } from './opening-balances.ts';
+import { hasOpeningBalances, openingEntryId, openingNote } from './opening-balances.ts';
 
 type Debt = Pick<Row<'receivables'>, 'id' | 'amount' | 'paid_amount' | 'due_date' | 'status'>;
 
@@ -19,6 +19,8 @@ export interface KnownDebts {
   brought: readonly Debt[];
   /** By now, all debts together. */
   owed: number;
+  /** The list may say that, too. */
+  isKeptList: boolean;
 }
 
 /** What a file changes about the debt that earlier files have brought. */
@@ -33,9 +35,11 @@ export function findKnownDebts(database: AppDatabase, recordIds: readonly string
      WHERE customer_id IN (SELECT value FROM json_each(?1)) AND (+status = 'OPEN' OR isBrought)`,
     [JSON.stringify(recordIds), openingNote],
   );
+  const owed = sumOf(debts.filter(({ status }) => status === 'OPEN').map((debt) => restOf(debt)));
   return {
     brought: debts.filter(({ isBrought }) => isBrought),
-    owed: sumOf(debts.filter(({ status }) => status === 'OPEN').map((debt) => restOf(debt))),
+    owed,
+    isKeptList: owed > 0 && hasOpeningBalances(database, 'receivables'),
   };
 }
 
@@ -46,7 +50,7 @@ const restOf = ({ amount, paid_amount }: Debt, owedAtFirst = amount): number => 
  * bought here, too: then it says what is owed by now.
  */
 export function openingDebtChange(
-  { brought, owed }: KnownDebts,
+  { brought, owed, isKeptList }: KnownDebts,
   amount: number | null,
   dueDate: string | null,
 ): DebtChange | null {
@@ -60,7 +64,7 @@ export function openingDebtChange(
     const isLater = dueDate !== null && dueDate !== same.due_date;
     return isLater ? { action: 'update', debt: same, amount: same.amount, dueDate } : null;
   }
-  if (amount === null || (brought.length > 0 && amount === owed)) return null;
+  if (amount === null || (isKeptList && amount === owed)) return null;
   if (!first) return amount > 0 ? { action: 'create', amount, dueDate } : null;
   if (others.length > 0) {
     throw new CellProblem('saldo piutang sudah tercatat beberapa kali untuk pelanggan ini. Ubah lewat menu Piutang');
