@@ -9,6 +9,9 @@ export const capitalized = (text: string): string => text.charAt(0).toUpperCase(
 /** A name as screens show it and people type it: in spreadsheets, several blanks often stand for one. */
 export const withSingleBlanks = (name: string): string => name.replace(/\s+/g, ' ');
 
+/** The same of a column: earlier versions stored all blanks of a name. */
+export const singleBlanksSql = (column: string): string => `replace(replace(${column}, '  ', ' '), '  ', ' ')`;
+
 /** What two spellings of one name have in common. */
 export const plainName = (name: string): string => withSingleBlanks(name.trim()).toLowerCase();
 

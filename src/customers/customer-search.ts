@@ -3,7 +3,7 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { rowsWithText } from '../core/database/text-index.ts';
 import { isPhoneInPiecesSql, searchedPhoneSql, searchPhoneDigits } from '../core/phone.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { withSingleBlanks } from '../core/texts.ts';
+import { singleBlanksSql, withSingleBlanks } from '../core/texts.ts';
 import { customerTexts, isNameInPiecesSql } from './customer-indexes.ts';
 import { type CustomerView, getCustomer } from './customer-view.ts';
 
@@ -51,7 +51,7 @@ function matchingCustomers(database: AppDatabase, typed: string, limit: number):
              : `rowid IN (SELECT value FROM json_each(?6)
                UNION ALL ${inPieces(isNameInPiecesSql)} UNION ALL ${inPieces(isPhoneInPiecesSql)} AND ?4 IS NOT NULL)`
          }
-           AND (name LIKE ?3 OR ${isNameInPiecesSql} AND replace(replace(name, '  ', ' '), '  ', ' ') LIKE ?3 OR phone LIKE ?3 OR code LIKE ?3
+           AND (name LIKE ?3 OR ${isNameInPiecesSql} AND ${singleBlanksSql('name')} LIKE ?3 OR phone LIKE ?3 OR code LIKE ?3
              OR ?4 IS NOT NULL AND (${searchedPhoneSql} LIKE ?4 OR ${searchedPhoneSql} LIKE ?7)) ${byName})
        UNION ALL
        SELECT rowid FROM customers

@@ -1,7 +1,7 @@
 import { allOf } from '../core/database/sql-part.ts';
 import { searchedPhoneSql, searchPhoneDigits } from '../core/phone.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { withSingleBlanks } from '../core/texts.ts';
+import { singleBlanksSql, withSingleBlanks } from '../core/texts.ts';
 import type { FormSupplier } from './goods-receipt-form.ts';
 import { canManagePurchasing } from './purchasing-access.ts';
 import { openPayablesSql } from './supplier-records.ts';
@@ -29,7 +29,7 @@ export function searchSuppliers(
   const text = withSingleBlanks(query.trim());
   const numbers = searchPhoneDigits(text).map((digits) => `%${digits}%`);
   const byNumber = numbers.map(() => `OR ${searchedPhoneSql} LIKE ?`).join(' ');
-  const isFound = `(s.name LIKE ?1 OR s.code LIKE ?1 OR s.phone LIKE ?1 OR s.contact_name LIKE ?1 ${byNumber})`;
+  const isFound = `(${singleBlanksSql('s.name')} LIKE ?1 OR s.code LIKE ?1 OR s.phone LIKE ?1 OR s.contact_name LIKE ?1 ${byNumber})`;
   const { sql, params } = allOf(
     { sql: 's.deleted_at IS NULL', params: [] },
     text === '' ? null : { sql: isFound, params: [`%${text}%`, ...numbers] },

@@ -57,7 +57,11 @@ test.each([
 test.each(['+62 812-3456', '08123456', 'pt maju'])('"%s" finds the supplier, however that was typed', async (query) => {
   addSupplier(store, { name: 'PT  Maju', phone: '0812 3456' });
   addSupplier(store, { name: 'Jaya', phone: '021 555' });
-  expect(await store.call.purchasing.searchSuppliers({ query })).toMatchObject([{ name: 'PT Maju' }]);
+  const found = () => store.call.purchasing.searchSuppliers({ query });
+  expect(await found()).toMatchObject([{ name: 'PT Maju' }]);
+  // As earlier versions stored it.
+  store.database.execute("UPDATE suppliers SET name = 'PT  Maju' WHERE name = 'PT Maju'");
+  expect(await found()).toHaveLength(1);
 });
 
 test('a supplier with a past is switched off, another is deleted', async () => {
