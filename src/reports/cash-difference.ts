@@ -12,7 +12,7 @@ export interface CountedCash {
   /** What was too much in some drawers, and too little in others: one doesn't make up for the other. */
   cashOver: number;
   cashShort: number;
-  /** Whether anybody has counted at all. */
+  /** Whether anybody has counted at all, and not only the change before the first sale. */
   isCounted: boolean;
 }
 
@@ -30,6 +30,7 @@ export function countedCashDiff(database: AppDatabase, times: PeriodTimes, scope
   const inPeriod = (column: string, outletColumn = 'shifts.location_id') =>
     allOf({ sql: `${column} >= ? AND ${column} <= ?`, params: [...times] }, locationFilterSql(outletColumn, scope));
   const [closed, found, counted] = [inPeriod('closed_at'), inPeriod('m.at'), inPeriod('at', 'location_id')];
+  const sold = inPeriod('s.at', 's.location_id');
   const difference = database.selectOne(
     `WITH found AS (
        SELECT id AS drawer, ${shiftDifferenceSql} AS amount FROM shifts WHERE ${closed.sql}
@@ -38,9 +39,11 @@ export function countedCashDiff(database: AppDatabase, times: PeriodTimes, scope
        drawers AS (SELECT sum(amount) AS amount FROM found GROUP BY drawer)
      SELECT total(amount) FILTER (WHERE amount > 0) AS cashOver, total(-amount) FILTER (WHERE amount < 0) AS cashShort,
        EXISTS (SELECT 1 FROM shifts WHERE ${closed.sql} AND ${isCashierShiftSql})
-       OR EXISTS (SELECT 1 FROM audit_logs WHERE ${counted.sql} AND action = 'CASH_COUNT') AS isCounted
+       OR EXISTS (SELECT 1 FROM audit_logs WHERE ${counted.sql} AND action = 'CASH_COUNT' AND at > coalesce(
+         (SELECT s.at FROM sales s JOIN payments p ON p.sale_id = s.id
+          WHERE ${sold.sql} AND p.method = 'CASH' ORDER BY s.at LIMIT 1), '')) AS isCounted
      FROM drawers`,
-    [...closed.params, ...found.params, ...closed.params, ...counted.params],
+    [...closed.params, ...found.params, ...closed.params, ...counted.params, ...sold.params],
   ) as CountedCash;
   return { ...difference, shiftCashDiff: difference.cashOver - difference.cashShort };
 }

@@ -92,6 +92,17 @@ test('a drawer that the app opens and closes by itself is no shift that somebody
   const quietDay = await recapOf('2026-01-04');
   expect(quietDay).not.toMatch(/per laci|Terlaris|PERHATIAN/);
   expect(quietDay).toContain('Selisih kas: tidak ada');
+
+  // The change that lay there in the morning says nothing of the evening.
+  const oil = addGoods(store, { sellPrice: 50_000, initialStockMilli: 1000 });
+  vi.setSystemTime('2026-01-06T01:00:00Z');
+  await store.call.cash.countDailyDrawer(50_000, '');
+  vi.setSystemTime('2026-01-06T02:00:00Z');
+  await sell(store, [[oil, 1000]]);
+  expect(await recapOf('2026-01-06')).toContain('Selisih kas: belum dihitung');
+  vi.setSystemTime('2026-01-06T10:00:00Z');
+  await store.call.cash.countDailyDrawer(100_000, '');
+  expect(await recapOf('2026-01-06')).toContain('Selisih kas: tidak ada');
 });
 
 test('what an expense of an earlier day takes out of a drawer leaves it on the day on which that was open', async () => {

@@ -5,7 +5,10 @@ import type { GoodsReceiptForm } from '../goods-receipt-form.ts';
 import { type GoodsReceiptFormLine, isUnusuallyPriced, lineUnitCode, usualUnitCost } from '../goods-receipt-line.ts';
 import type { KnownOfReceipt } from '../post-goods-receipt.ts';
 
-/** Asks about what looks wrong, as nothing takes back a delivery; null where nothing does. */
+/**
+ * Asks about what looks wrong, as nothing takes back a delivery; null where nothing does. The main answer is to look again:
+ * who is tired taps that.
+ */
 export function receiptQuestion(
   { supplier, supplierInvoiceNo, lines }: GoodsReceiptForm,
   { sameBill, boughtOnce }: KnownOfReceipt,
@@ -21,9 +24,9 @@ export function receiptQuestion(
     <ConfirmDialog
       title="Sudah benar?"
       text={doubts.join('\n\n')}
-      cancelLabel="Periksa lagi"
-      confirmLabel="Benar, simpan"
-      ids={{ confirm: 'gr-sure' }}
+      cancelLabel="Benar, simpan"
+      confirmLabel="Periksa lagi"
+      ids={{ cancel: 'gr-sure' }}
     />
   );
 }

@@ -60,7 +60,7 @@ function IntakeFields({ start }: { start: IntakeStart }) {
   };
   const form = useForm<IntakeForm>(emptyIntake(id, mode, approveInStore), save, {
     draft: 'vehicle-intake',
-    about: ({ plate, customer, ownerName }) => plate || customer?.name || ownerName,
+    about: ({ plate, customer, ownerName }) => [plate, customer?.name ?? ownerName].filter(Boolean).join(' · '),
     alwaysAsks: true,
   });
   const { values } = form;
