@@ -51,7 +51,7 @@ test('a motorcycle rolls in, and is known when it comes again', async () => {
   await signIn(page);
   await page.getByTestId('home-entry').click();
   // The next customer may stand there by now.
-  await page.getByText('belum disimpan: B 1234 XYZ').waitFor();
+  await page.getByText('Lanjutkan isian B 1234 XYZ').waitFor();
   await page.getByTestId('draft-continue').click();
   await page.getByText('Pemilik: Siti').waitFor();
   await page.getByTestId('complaint-Rem').click();
