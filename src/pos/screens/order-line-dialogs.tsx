@@ -39,7 +39,8 @@ export function LineEditDialog({ line, mayChangePrice, wholeUnit }: LineEditDial
     <FormDialog form={form} title={withWholeQuantities(line.description)} submitLabel="Simpan" submitId="line-save">
       <DecimalField
         label="Jumlah"
-        autoFocus={!wantsPrice}
+        // Whoever may change both says which: a price that is typed as a quantity bills millions.
+        autoFocus={!mayChangePrice}
         unit={wholeUnit}
         {...form.field('quantity', wholeUnit === null ? 'Boleh pecahan, mis. 0,8 liter' : undefined)}
         data-testid="line-qty"

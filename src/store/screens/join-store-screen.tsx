@@ -58,7 +58,7 @@ export function JoinStoreScreen() {
               'joinCode',
               isLetIn
                 ? 'HP ini sudah diterima di toko. Isi hanya bila ingin bergabung ke toko lain.'
-                : 'Di HP pemilik: Pengaturan → Sinkronisasi → Tambah HP ke toko ini',
+                : 'Di HP pemilik: Pengaturan → Sinkronisasi → Tambah HP ke toko ini. HP itu hilang? Pakai kode darurat di kertas.',
             )}
           />
           <DeviceCodeField disabled={busy} {...field('deviceCode', 'Unik per toko, mis. H2 (HP kedua)')} />

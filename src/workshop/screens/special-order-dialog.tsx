@@ -5,6 +5,7 @@ import { call } from '../../screen_pieces/call.ts';
 import { comingDays, DayField, isWithin } from '../../screen_pieces/day-field.tsx';
 import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
 import { SelectField } from '../../screen_pieces/select-field.tsx';
+import { useMay } from '../../screen_pieces/session.tsx';
 import { useForm } from '../../screen_pieces/use-form.ts';
 import type { OrderLine } from '../../service_orders/order-records.ts';
 import type { PartOrderStart } from '../parts/part-order-start.ts';
@@ -19,6 +20,7 @@ const daysAhead = 180;
 /** Orders a part for a customer, and closes with where the order stands then. */
 export function SpecialOrderDialog({ orderId, line, suppliers, promisedAt }: SpecialOrderDialogProps) {
   const close = useClose<string>();
+  const mayBuy = useMay('purchasing.view');
   const limits = comingDays(daysAhead);
   // Somebody may have noted before when it should come, and not where it is bought.
   const known = line.part_eta && isWithin(line.part_eta, limits) ? line.part_eta : '';
@@ -44,7 +46,9 @@ export function SpecialOrderDialog({ orderId, line, suppliers, promisedAt }: Spe
         />
       ) : (
         <Typography color="textSecondary">
-          Supplier bisa dipilih oleh pemilik / gudang. Part tetap tercatat dipesan.
+          {mayBuy
+            ? 'Belum ada supplier: tambah di menu Supplier. Part tetap tercatat dipesan.'
+            : 'Supplier bisa dipilih oleh pemilik / gudang. Part tetap tercatat dipesan.'}
         </Typography>
       )}
       <DayField id="order-part-eta" label="Perkiraan datang (boleh kosong)" limits={limits} {...form.field('eta')} />
