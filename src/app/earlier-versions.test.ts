@@ -5,7 +5,7 @@ import { schemaContract } from '../core/schema/contract.ts';
 import { loadUserSession } from '../core/session.ts';
 import { hasSetting, writeSetting } from '../core/settings.ts';
 import { writeSilently } from '../core/sync-settings.ts';
-import { buildPushBatch } from '../sync/push-batch.ts';
+import { pendingOutboxCount } from '../sync/outbox.ts';
 import { dailyWork } from '../testing/daily-work.ts';
 import { keepStoreOfThisVersion, keptVersions, readKeptStore } from '../testing/kept-stores.ts';
 import { seededRandom } from '../testing/seeded-random.ts';
@@ -38,7 +38,7 @@ test.each(versions)('a store of version %s can be read, sold in and synced', asy
   const { services, database, call } = store;
   expect(schemaOf(database)).toEqual(schemaOf(openFreshDevice().database));
   // What it had not sent yet.
-  expect(buildPushBatch(database).changes.length).toBeGreaterThan(50);
+  expect(pendingOutboxCount(database)).toBeGreaterThan(50);
 
   const owner = database.selectOne("SELECT id FROM users WHERE username = 'ani'") as { id: string };
   services.session = loadUserSession(database, owner.id);
