@@ -74,7 +74,6 @@ function takePortion(
     const ignored: PushAnswer['ignored'] = [];
     const { storeId, id: deviceId } = device;
     const end = await lockLog(queries, storeId);
-    const bytesBefore = end.bytes;
     const known = await readMarks(queries, device);
     requireSamePast(known, sent.heardUpTo);
     const rows = await readRows(queries, storeId, changes);
@@ -97,9 +96,7 @@ function takePortion(
       if (result.isStale) ignored.push({ table: change.table, reason: 'STALE' });
       else if (row.deviceId === deviceId) ownMark = end.newest;
     }
-    const quota = quotaOf(settings, device.storeSince);
-    // A young store grows no further by what it sells. One that its photos have taken there goes on.
-    if (end.bytes > settings.storeBytes || (end.bytes > quota && bytesBefore <= quota)) {
+    if (end.bytes > quotaOf(settings, device.storeSince)) {
       throw new Refusal(
         507,
         'STORE_FULL',

@@ -185,8 +185,8 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
     ],
     'OWNER ADMIN GUDANG': [
       'deleteSupplier',
+      'findReceiptOfBill',
       'isReceiptPosted',
-      'loadKnownOfReceipt',
       'postGoodsReceipt',
       'saveSupplier',
       'setSupplierActive',

@@ -12,7 +12,7 @@ import { getPayableDetail } from './payable-detail.ts';
 import { listPayables } from './payable-list.ts';
 import { recordPayablePayment } from './payable-payments.ts';
 import { loadPaymentAccounts } from './payment-accounts.ts';
-import { isReceiptPosted, loadKnownOfReceipt, postGoodsReceipt } from './post-goods-receipt.ts';
+import { findReceiptOfBill, isReceiptPosted, postGoodsReceipt } from './post-goods-receipt.ts';
 import { listReorderSuggestions } from './reorder-suggestions.ts';
 import { deleteSupplier, saveSupplier, setSupplierActive } from './save-supplier.ts';
 import { loadSupplierDetail } from './supplier-detail.ts';
@@ -33,8 +33,8 @@ export const operations = {
   ...forAllRights(['purchasing.view', 'inventory.view'], { listReorderSuggestions }),
   ...forRight('purchasing.manage', {
     deleteSupplier,
+    findReceiptOfBill,
     isReceiptPosted,
-    loadKnownOfReceipt,
     postGoodsReceipt: afterHearingShifts(postGoodsReceipt),
     saveSupplier,
     setSupplierActive,

@@ -90,19 +90,16 @@ test('goods on credit are owed, less what is paid now', async () => {
   expect(await drawerCash()).toBe(370_000);
 });
 
-test('a bill is known by its supplier and number, but not to its own delivery, and a price once there were two', async () => {
+test('a bill is known by its supplier and number, but not to its own delivery', async () => {
   const goods = [{ variantId: oil, unitCost: 100_000 }];
   const first = delivery(store, supplier, goods, { supplierInvoiceNo: 'F-8' });
   const { number } = await post(first);
-  const known = (input: GoodsReceiptInput) => store.call.purchasing.loadKnownOfReceipt(input);
+  const known = (input: GoodsReceiptInput) => store.call.purchasing.findReceiptOfBill(input);
   const again = delivery(store, supplier, goods, { supplierInvoiceNo: ' f-8 ' });
-  const fromOther = { ...again, supplierId: addSupplier(store) };
-  expect(await known(again)).toMatchObject({ sameBill: { number }, boughtOnce: [] });
-  expect(await known(first)).toMatchObject({ sameBill: null });
-  expect(await known(fromOther)).toEqual({ sameBill: null, boughtOnce: [oil] });
-  expect(await known({ ...again, supplierInvoiceNo: ' ' })).toMatchObject({ sameBill: null });
-  await post(again);
-  expect(await known(fromOther)).toMatchObject({ boughtOnce: [] });
+  expect(await known(again)).toMatchObject({ number });
+  expect(await known(first)).toBeNull();
+  expect(await known({ ...again, supplierId: addSupplier(store) })).toBeNull();
+  expect(await known({ ...again, supplierInvoiceNo: ' ' })).toBeNull();
 });
 
 test('a refused delivery leaves no trace', async () => {

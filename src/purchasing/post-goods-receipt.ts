@@ -50,32 +50,21 @@ export function postGoodsReceipt(context: RequestContext, input: GoodsReceiptInp
 export const isReceiptPosted = ({ database }: RequestContext, receiptId: string): boolean =>
   findPosted(database, receiptId) !== null;
 
-export interface KnownOfReceipt {
-  /** The newest delivery that came on the same bill. It may come in parts, so that only who enters it can tell. */
-  sameBill: { number: string; at: string } | null;
-  /** Goods that only one delivery of somebody else has brought: of these nobody knows yet what is usual. */
-  boughtOnce: string[];
+export interface ReceiptOfBill {
+  number: string;
+  at: string;
 }
 
-/** What speaks for and against a delivery that looks mistyped. */
-export function loadKnownOfReceipt(
+/** The newest delivery that came on the same bill. It may come in parts, so that only who enters it can tell. */
+export function findReceiptOfBill(
   { database }: RequestContext,
-  { id, supplierId, supplierInvoiceNo, lines }: GoodsReceiptInput,
-): KnownOfReceipt {
-  const boughtOnce = database.selectAll<{ variantId: string }>(
-    `SELECT i.variant_id AS variantId FROM goods_receipt_items i JOIN goods_receipts g ON g.id = i.receipt_id
-     WHERE i.variant_id IN (SELECT value FROM json_each(?)) GROUP BY i.variant_id
-     HAVING count(*) = 1 AND max(g.supplier_id) <> ?`,
-    [JSON.stringify(lines.map(({ variantId }) => variantId)), supplierId],
+  { id, supplierId, supplierInvoiceNo }: GoodsReceiptInput,
+): ReceiptOfBill | null {
+  return database.selectOne(
+    `SELECT number, at FROM goods_receipts
+     WHERE supplier_id = ? AND supplier_invoice_no = ? COLLATE NOCASE AND id <> ? ORDER BY at DESC LIMIT 1`,
+    [supplierId, trimOrNull(supplierInvoiceNo), id],
   );
-  return {
-    sameBill: database.selectOne(
-      `SELECT number, at FROM goods_receipts
-       WHERE supplier_id = ? AND supplier_invoice_no = ? COLLATE NOCASE AND id <> ? ORDER BY at DESC LIMIT 1`,
-      [supplierId, trimOrNull(supplierInvoiceNo), id],
-    ),
-    boughtOnce: boughtOnce.map(({ variantId }) => variantId),
-  };
 }
 
 const findPosted = (database: AppDatabase, receiptId: string): StoredResult | null =>

@@ -44,7 +44,7 @@ function GoodsReceiptFields({ start }: { start: GoodsReceiptStart }) {
   const [id] = useState(() => crypto.randomUUID());
   const post = async (values: GoodsReceiptForm) => {
     const input = goodsReceiptInputFromForm(values);
-    const question = receiptQuestion(values, await call.purchasing.loadKnownOfReceipt(input));
+    const question = receiptQuestion(values, await call.purchasing.findReceiptOfBill(input));
     if (question && (await showDialog<boolean>(question)) !== false) return;
     const receipt = await call.purchasing.postGoodsReceipt(input);
     if (receipt.partsArrived.length > 0) await showDialog(<PartsArrivedDialog notices={receipt.partsArrived} />);

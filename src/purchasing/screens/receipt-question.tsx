@@ -3,20 +3,17 @@ import { formatRupiah } from '../../core/formats.ts';
 import { ConfirmDialog } from '../../screen_pieces/confirm-dialog.tsx';
 import type { GoodsReceiptForm } from '../goods-receipt-form.ts';
 import { type GoodsReceiptFormLine, isUnusuallyPriced, lineUnitCode, usualUnitCost } from '../goods-receipt-line.ts';
-import type { KnownOfReceipt } from '../post-goods-receipt.ts';
+import type { ReceiptOfBill } from '../post-goods-receipt.ts';
 
 /**
  * Asks about what looks wrong, as nothing takes back a delivery; null where nothing does. The main answer is to look again:
  * who is tired taps that.
  */
-export function receiptQuestion(
-  { supplier, supplierInvoiceNo, lines }: GoodsReceiptForm,
-  { sameBill, boughtOnce }: KnownOfReceipt,
-) {
-  const prices = lines.filter((line) => isUnusuallyPriced(line) && !boughtOnce.includes(line.variantId)).map(priceText);
+export function receiptQuestion({ supplier, supplierInvoiceNo, lines }: GoodsReceiptForm, known: ReceiptOfBill | null) {
+  const prices = lines.filter(isUnusuallyPriced).map(priceText);
   const doubts = [
-    sameBill &&
-      `Nota ${supplierInvoiceNo.trim()} dari ${supplier?.name} sudah dicatat ${shortDateText(new Date(sameBill.at))} (${sameBill.number}). Simpan hanya bila barang ini belum masuk.`,
+    known &&
+      `Nota ${supplierInvoiceNo.trim()} dari ${supplier?.name} sudah dicatat ${shortDateText(new Date(known.at))} (${known.number}). Simpan hanya bila barang ini belum masuk.`,
     prices.length > 0 && ['Harga beli jauh dari biasanya:', ...prices].join('\n'),
   ].filter(Boolean);
   if (doubts.length === 0) return null;
