@@ -126,6 +126,24 @@ test('who agrees to more work once the vehicle stands ready doesn’t come befor
   expect(getServiceOrderRow(database, order).status).toBe('READY');
 });
 
+test('what is done and billed can’t be refused any more by who was never asked, until there is more to do', async () => {
+  const { call, database } = counter.store;
+  // Free work begins without a word of the customer.
+  updateWhere(database, 'service_order_lines', { unit_price: 0 }, 'order_id = ?', [order]);
+  await devices.on(counter, () => call.serviceOrders.changeServiceOrderStatus(order, 'IN_PROGRESS'));
+  addOrderLine(counter.store, order, { description: 'Kampas rem', unit_price: 200_000 });
+  await devices.on(counter, () => call.serviceOrders.changeServiceOrderStatus(order, 'READY'));
+  await devices.sync(counter);
+  const { text } = await open();
+  expect(text).toContain('Silakan diambil');
+  expect(text).not.toContain('Tolak semua');
+  expect((await call.workshop.loadServiceOrder(order)).estimate.question).toBeNull();
+  expect((await call.workshop.loadWorkshopHome()).jobs).toMatchObject({ ready: 1, awaitingApproval: 0 });
+  addOrderLine(counter.store, order, { description: 'Spion' });
+  await devices.sync(counter);
+  expect((await open()).text).toContain('Tolak semua');
+});
+
 test('who agrees to a new price only once the vehicle stands ready doesn’t come before somebody says that it is done', async () => {
   const { call, database } = counter.store;
   updateWhere(database, 'service_order_lines', { unit_price: 0 }, 'id = ?', [oil]);

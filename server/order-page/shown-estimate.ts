@@ -1,7 +1,6 @@
 import { createHash } from 'node:crypto';
-import { isClosed } from '../../src/core/order-statuses.ts';
 import { splitLinesByApproval } from '../../src/service_orders/bill/billable-lines.ts';
-import { isAwaitingApproval, latestApprovalsByLine } from '../../src/service_orders/line-approvals.ts';
+import { linesToAsk } from '../../src/service_orders/lines-to-ask.ts';
 import { pricingBlockerMessage } from '../../src/service_orders/order-guards.ts';
 import type { FoundOrder } from './find-order.ts';
 
@@ -33,10 +32,9 @@ export function linesOfMark(lines: readonly Line[], mark: string): Line[] {
 }
 
 export function shownEstimate({ order, lines, approvals }: FoundOrder): ShownEstimate {
-  const latest = latestApprovalsByLine(approvals);
   const summary = splitLinesByApproval(order.kind, lines, approvals);
   const { billed, unpriced } = summary;
-  const asked = isClosed(order.status) ? [] : lines.filter((line) => isAwaitingApproval(order.kind, line, latest));
+  const asked = linesToAsk(order, lines, approvals);
   const settled = lines.filter((line) => !asked.includes(line));
   return {
     asked,

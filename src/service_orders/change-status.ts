@@ -12,7 +12,8 @@ import { sendByRelay } from '../sync/whatsapp-relay.ts';
 import { estimateTotalOfLines } from './bill/line-totals.ts';
 import { noteReadyWork } from './done-work.ts';
 import { otherOnLift } from './lifts.ts';
-import { isAgreed, latestApprovalsByLine, serviceOrderApprovals } from './line-approvals.ts';
+import { approvalsOfOrders, serviceOrderApprovals } from './line-approvals.ts';
+import { isAgreed } from './lines-to-ask.ts';
 import { saveNextServiceAtReady } from './next-service.ts';
 import { nextStatuses } from './next-statuses.ts';
 import { requireCashierRight, requireNotInTransfer } from './order-guards.ts';
@@ -111,9 +112,10 @@ function requireStep(context: RequestContext, order: ServiceOrder, wanted: Order
 }
 
 /** Once customers have answered, nobody has to speak for them before the work begins. */
-function mayBegin({ database }: RequestContext, { id, kind, status }: ServiceOrder): boolean {
-  const latest = latestApprovalsByLine(serviceOrderApprovals(database, id));
-  return kind === 'WORKSHOP' && isInEstimate(status) && isAgreed(kind, serviceOrderLines(database, id), latest);
+function mayBegin({ database }: RequestContext, order: ServiceOrder): boolean {
+  const { id, kind, status } = order;
+  const answers = approvalsOfOrders(database, [id]);
+  return kind === 'WORKSHOP' && isInEstimate(status) && isAgreed(order, serviceOrderLines(database, id), answers);
 }
 
 /** Parts that were ordered for the customer and have not come yet. */

@@ -70,22 +70,6 @@ type PricedLine = Pick<OrderLine, 'unit_price' | 'needs_price'>;
 export const isApprovableLine = (kind: string, { unit_price, needs_price }: PricedLine): boolean =>
   kind === 'WORKSHOP' && unit_price > 0 && needs_price !== 1;
 
-/** The customer has never said anything about the line; boards count these. Bills go by `splitLinesByApproval`. */
-export const isAwaitingApproval = (
-  kind: string,
-  line: PricedLine & Pick<OrderLine, 'id'>,
-  latest: ReadonlyMap<string, LineApproval>,
-): boolean => isApprovableLine(kind, line) && !latest.has(line.id);
-
-/** The same rule for queries on the lines "l" of orders "o". */
-export const isAwaitingApprovalSql = `(o.kind = 'WORKSHOP' AND l.unit_price > 0 AND l.needs_price IS NOT 1 AND NOT EXISTS (
+/** Of all other orders no customer is asked anything. For queries on the lines "l" of orders "o": `linesToAsk` decides. */
+export const mayBeAskedSql = `(o.kind = 'WORKSHOP' AND l.unit_price > 0 AND l.needs_price IS NOT 1 AND NOT EXISTS (
   SELECT 1 FROM service_order_approvals WHERE order_id = o.id AND line_id = l.id AND deleted_at IS NULL))`;
-
-/** Some of it is wanted, and none of it waits for a price or an answer: work can begin without another word. */
-export const isAgreed = (
-  kind: string,
-  lines: readonly OrderLine[],
-  latest: ReadonlyMap<string, LineApproval>,
-): boolean =>
-  lines.some(({ id }) => latest.get(id)?.decision !== 'DECLINED') &&
-  lines.every((line) => line.needs_price !== 1 && !isAwaitingApproval(kind, line, latest));

@@ -48,6 +48,16 @@ test('what a customer would pay is told once all of it is decided', async () => 
   expect((await serviceOrders.sendPickupNotice(order)).text).toContain('Total: Rp55.000');
 });
 
+test('no part is promised at a price that nobody has agreed to', async () => {
+  const store = openWorkshop();
+  const { changeOrderLines, changeServiceOrderStatus } = store.call.serviceOrders;
+  const order = addOrder(store, { status: 'IN_PROGRESS' });
+  const mirror = addOrderLine(store, order, { special_order: 1 });
+  addLineApproval(store, mirror, 'APPROVED');
+  await changeOrderLines(order, { change: [{ id: mirror, unitPrice: 90_000 }] });
+  expect((await changeServiceOrderStatus(order, 'READY')).notice?.text).not.toContain('menyusul');
+});
+
 test('a branch without an address sends nobody to the main shop', async () => {
   const store = openWorkshop();
   const { call, database } = store;

@@ -1,6 +1,7 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import { isInEstimate } from '../core/order-statuses.ts';
-import { isAgreed, type LineApproval } from '../service_orders/line-approvals.ts';
+import { type LineApproval, latestApprovalsByLine } from '../service_orders/line-approvals.ts';
+import { isAgreed } from '../service_orders/lines-to-ask.ts';
 import type { OrderLine } from '../service_orders/order-records.ts';
 
 interface AnsweredOrder {
@@ -15,12 +16,14 @@ interface AnsweredOrder {
  * setuju, 1 tolak. Kerjakan yang disetujui saja." Whoever moves the order on has heard it.
  */
 export function answerText(
-  { kind, status, movedAt = '' }: AnsweredOrder,
+  order: AnsweredOrder,
   lines: readonly OrderLine[],
-  latest: ReadonlyMap<string, LineApproval>,
+  allAnswers: readonly LineApproval[],
 ): string | null {
+  const { status, movedAt = '' } = order;
   const isEstimate = isInEstimate(status);
   if (!isEstimate && status !== 'IN_PROGRESS' && status !== 'WAITING_PARTS') return null;
+  const latest = latestApprovalsByLine(allAnswers);
   // The server's clock needn't agree with that of the phone that sent the estimate.
   const answers = [...latest.values()].filter(({ at }) => isEstimate || at > movedAt);
   if (answers.length === 0) return null;
@@ -28,7 +31,7 @@ export function answerText(
   const declined = answers.length - approved;
   const counts = [approved > 0 && `${approved} setuju`, declined > 0 && `${declined} tolak`].filter(Boolean).join(', ');
   const said = `Pelanggan sudah menjawab: ${counts}`;
-  if (isAgreed(kind, lines, latest))
+  if (isAgreed(order, lines, allAnswers))
     return `${said}. ${declined > 0 ? 'Kerjakan yang disetujui saja' : 'Bisa dikerjakan'}.`;
   const isRefused = lines.every(({ id }) => latest.get(id)?.decision === 'DECLINED');
   return isRefused ? `${said}. Hubungi pelanggan atau batalkan order.` : said;

@@ -5,12 +5,8 @@ import type { RequestContext } from '../core/request-context.ts';
 import { compareText } from '../core/texts.ts';
 import { splitLinesByApproval } from '../service_orders/bill/billable-lines.ts';
 import { newWorkAmong } from '../service_orders/done-work.ts';
-import {
-  approvalsOfOrders,
-  isAgreed,
-  isAwaitingApproval,
-  latestApprovalsByLine,
-} from '../service_orders/line-approvals.ts';
+import { approvalsOfOrders } from '../service_orders/line-approvals.ts';
+import { isAgreed, linesToAsk } from '../service_orders/lines-to-ask.ts';
 import { listServiceOrders, type ServiceOrderListItem } from '../service_orders/order-list.ts';
 import type { OrderListFilter } from '../service_orders/order-list-filters.ts';
 import { linesOfOrders } from '../service_orders/order-records.ts';
@@ -96,7 +92,6 @@ function buildBoardCards({ database }: RequestContext, orders: readonly ServiceO
     const { plate, brand, model, complaint, queueNo, bay, vehicleType, untold } = order.details;
     const lines = linesOf.get(id) ?? [];
     const approvals = approvalsOf.get(id) ?? [];
-    const latest = latestApprovalsByLine(approvals);
     const { declined, unpriced } = splitLinesByApproval(kind, lines, approvals);
     const work = lines.filter((line) => !declined.includes(line.id));
     const mechanics = work.length > 0 ? work.map((line) => mechanicOfLine(line, assigneeUserId)) : [assigneeUserId];
@@ -120,11 +115,11 @@ function buildBoardCards({ database }: RequestContext, orders: readonly ServiceO
       staffNames: [...new Set(staff)],
       daysIn: daysBetween(localDateOf(receivedAt), today),
       queuePosition: positions.get(id) ?? null,
-      awaitingApprovalCount: lines.filter((line) => isAwaitingApproval(kind, line, latest)).length,
+      awaitingApprovalCount: linesToAsk(order, lines, approvals).length,
       needsPriceCount: unpriced.length,
       requestedParts: requests.get(id) ?? null,
-      answer: answerText({ kind, status, movedAt: moves.get(id) }, lines, latest),
-      isAgreed: isAgreed(kind, lines, latest),
+      answer: answerText({ kind, status, movedAt: moves.get(id) }, lines, approvals),
+      isAgreed: isAgreed(order, lines, approvals),
       newWork: newWorkAmong(kind, lines, approvals).map(({ description }) => description),
       isUntold: status === 'READY' && untold,
     };

@@ -5,16 +5,15 @@ import type { RequestContext } from '../core/request-context.ts';
 import { isInPiecesSql } from '../inventory/whole-units.ts';
 import { billableServiceOrderLines } from '../service_orders/bill/billable-lines.ts';
 import { catchAllVariantIds } from '../service_orders/catch-all-variants.ts';
-import { newWorkAmong, recalledLines, undoneWhenReady } from '../service_orders/done-work.ts';
+import { isOnItsWay, newWorkAmong, recalledLines, undoneWhenReady } from '../service_orders/done-work.ts';
 import { agreedBeforeRefusal } from '../service_orders/former-prices.ts';
 import {
   agreedLines,
   approvalsOfOrders,
-  isAgreed,
   isApprovableLine,
-  isAwaitingApproval,
   latestApprovalsByLine,
 } from '../service_orders/line-approvals.ts';
+import { isAgreed, linesToAsk } from '../service_orders/lines-to-ask.ts';
 import type { ServiceOrderDetail } from '../service_orders/order-detail.ts';
 import { pricingBlockerMessage } from '../service_orders/order-guards.ts';
 import type { OrderLine } from '../service_orders/order-records.ts';
@@ -23,7 +22,7 @@ import { staffNames } from '../staff/staff-names.ts';
 import { answerText } from './customer-answer.ts';
 import { type EstimateTotals, estimateTotals, partsAmong } from './estimate-totals.ts';
 import { type OrderLineRow, orderLineRows } from './order-line-row.ts';
-import { isStillOwed } from './parts/waiting-parts.ts';
+import { owedParts } from './parts/waiting-parts.ts';
 
 /** The work and the parts of an order, and what can be done about them. */
 export interface OrderEstimate {
@@ -86,24 +85,23 @@ interface LineState {
 
 /** What fits a line, in the order in which it is offered. */
 function orderLineActions(
-  { qty_milli, special_order, supplier_id, part_arrived_at }: OrderLine,
+  line: OrderLine,
   { isPart, isDecidable, decision, wasAnswered }: LineState,
   canChange: boolean,
 ): OrderLineAction[] {
   const isWanted = decision !== 'DECLINED';
-  const isOrdered = special_order === 1;
-  const isToCome = isOrdered && part_arrived_at === null;
+  const isToCome = isOnItsWay(line);
   const fits: Record<OrderLineAction, boolean> = {
     approve: canChange && isDecidable && decision !== 'APPROVED',
     decline: canChange && isDecidable && isWanted,
     // Another price is a new question for the customer.
     edit: canChange && isWanted,
     staff: canChange,
-    split: canChange && !isPart && qty_milli >= 2 && isWanted,
+    split: canChange && !isPart && line.qty_milli >= 2 && isWanted,
     // Who noted that it is wanted may not know where it is bought.
-    order: canChange && isPart && (!isOrdered || (isToCome && supplier_id === null)) && isWanted,
+    order: canChange && isPart && (line.special_order !== 1 || (isToCome && line.supplier_id === null)) && isWanted,
     // Whoever opens the box may say so, also when everything is paid.
-    arrived: isToCome,
+    arrived: isToCome && isWanted,
     remove: canChange && !wasAnswered,
   };
   return (Object.keys(fits) as OrderLineAction[]).filter((action) => fits[action]);
@@ -117,9 +115,7 @@ export function orderEstimate(context: RequestContext, detail: ServiceOrderDetai
   const answers = approvalsOfOrders(database, [order.id]);
   const latest = latestApprovalsByLine(answers);
   const agreed = agreedLines(answers);
-  const awaiting = lines
-    .filter((line) => summary.pending.includes(line.id) || isAwaitingApproval(order.kind, line, latest))
-    .map(({ id }) => id);
+  const awaiting = linesToAsk(order, lines, answers).map(({ id }) => id);
   const movedAt = detail.events.find(({ status }) => status !== null)?.at;
   const blocker = pricingBlockerMessage(summary);
   const parts = partsAmong(database, lines);
@@ -136,6 +132,7 @@ export function orderEstimate(context: RequestContext, detail: ServiceOrderDetai
   const isInWork = ['APPROVED', 'IN_PROGRESS', 'WAITING_PARTS'].includes(order.status);
 
   const agreedBefore = agreedBeforeRefusal(order, lines, answers);
+  const owed = owedParts(database, [order.id]).map(({ id }) => id);
   const undone = undoneWhenReady(order, recalledLines(order.kind, lines, answers, order.ready_at));
 
   const facts = {
@@ -156,11 +153,7 @@ export function orderEstimate(context: RequestContext, detail: ServiceOrderDetai
         ...row,
         isPart,
         mechanicId: mechanicOfLine(row.line, order.assignee_user_id),
-        actions: isOpen
-          ? orderLineActions(row.line, state, canChange)
-          : isStillOwed(order, row.line)
-            ? ['arrived']
-            : [],
+        actions: isOpen ? orderLineActions(row.line, state, canChange) : owed.includes(id) ? ['arrived'] : [],
         wasAgreed: agreed.has(id),
         isUndone: undone.some((line) => line.id === id),
         wholeUnit: wholeUnits.get(variant_id ?? '') ?? null,
@@ -170,8 +163,8 @@ export function orderEstimate(context: RequestContext, detail: ServiceOrderDetai
     totals: mayTakeMoney ? estimateTotals(context, detail, summary, parts) : null,
     isEstimate,
     blocker,
-    answer: answerText({ kind: order.kind, status: order.status, movedAt }, lines, latest),
-    isAgreed: isAgreed(order.kind, lines, latest),
+    answer: answerText({ kind: order.kind, status: order.status, movedAt }, lines, answers),
+    isAgreed: isAgreed(order, lines, answers),
     newWork: newWorkAmong(order.kind, lines, answers).map(({ description }) => description),
     canChange,
     canNoteFinding: isWorkshop && isUnpaid && (isInWork || !mayTakeMoney),

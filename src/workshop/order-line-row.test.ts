@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import type { RowChange } from '../core/schema/contract.ts';
 import { billableServiceOrderLines } from '../service_orders/bill/billable-lines.ts';
-import { isAwaitingApproval, latestApprovalsByLine, serviceOrderApprovals } from '../service_orders/line-approvals.ts';
+import { latestApprovalsByLine, serviceOrderApprovals } from '../service_orders/line-approvals.ts';
+import { linesToAsk } from '../service_orders/lines-to-ask.ts';
 import { serviceOrderLines } from '../service_orders/order-records.ts';
 import { addLineApproval, addOrder, addOrderLine } from '../testing/test-orders.ts';
 import { addStaff } from '../testing/test-staff.ts';
@@ -27,12 +28,12 @@ test('a row tells what a line is, who does it and where it stands, and mechanics
   add('Aki', { unit_price: 0, special_order: true });
   add('Temuan', { unit_price: 0, needs_price: true });
 
-  const latest = latestApprovalsByLine(serviceOrderApprovals(database, id));
+  const answers = serviceOrderApprovals(database, id);
   const lines = serviceOrderLines(database, id);
   const facts = {
     summary: billableServiceOrderLines(database, { id, kind: 'WORKSHOP' }).summary,
-    latest,
-    awaiting: new Set(lines.filter((line) => isAwaitingApproval('WORKSHOP', line, latest)).map((line) => line.id)),
+    latest: latestApprovalsByLine(answers),
+    awaiting: new Set(linesToAsk({ kind: 'WORKSHOP', status: 'ESTIMATE' }, lines, answers).map((line) => line.id)),
     staffNames: new Map([[budi, 'Budi']]),
     agreedBefore: new Map(),
     mechanicId: null,

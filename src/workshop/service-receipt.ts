@@ -21,7 +21,7 @@ import { staffNames } from '../staff/staff-names.ts';
 import { workshopSettings } from '../store/workshop-settings.ts';
 import { estimateTotals, partsAmong } from './estimate-totals.ts';
 import { orderLocationHeaderLines, queueTicketLines, trackLinkQrLines } from './order-papers.ts';
-import { isStillOwed } from './parts/waiting-parts.ts';
+import { owedParts } from './parts/waiting-parts.ts';
 
 /** What the customer takes home with the vehicle: what was done, what it cost, and how long it is good for. */
 function serviceReceiptLines(context: RequestContext, orderId: string, columns: number): ReceiptLine[] {
@@ -37,6 +37,7 @@ function serviceReceiptLines(context: RequestContext, orderId: string, columns: 
   const work = billed.filter(({ id }) => !parts.has(id));
   const goods = billed.filter(({ id }) => parts.has(id));
   const mechanics = showMechanic ? staffNames(database) : new Map<string, string>();
+  const owed = owedParts(database, [orderId]).map(({ id }) => id);
   const { differences, ...totals } = estimateTotals(context, detail, { ...decisions, pending: [] }, parts);
 
   const lines = [
@@ -48,8 +49,8 @@ function serviceReceiptLines(context: RequestContext, orderId: string, columns: 
   if (odometer !== null) lines.push(...pair('KM masuk', `${groupThousands(odometer)} km`));
   if (pickupSale) lines.push(...pair('No. transaksi', pickupSale.number));
   lines.push(
-    ...block('JASA', work, order, mechanics, layout),
-    ...block('PART', goods, order, new Map(), layout),
+    ...block('JASA', work, owed, order, mechanics, layout),
+    ...block('PART', goods, owed, order, new Map(), layout),
     dashes,
     ...pair('Total jasa', formatRupiah(totals.work)),
     ...pair('Total part', formatRupiah(totals.parts)),
@@ -72,6 +73,7 @@ function serviceReceiptLines(context: RequestContext, orderId: string, columns: 
 function block(
   title: string,
   lines: readonly OrderLine[],
+  owed: readonly string[],
   order: ServiceOrder,
   mechanics: ReadonlyMap<string, string>,
   layout: ReceiptLayout,
@@ -85,7 +87,7 @@ function block(
     printed.push(
       ...paragraph(line.description),
       ...pair(`  ${formatQtyMilli(line.qty_milli)} x ${formatRupiah(line.unit_price)}`, formatRupiah(lineTotal(line))),
-      ...(isStillOwed(order, line) ? paragraph('  Part menyusul, belum datang') : []),
+      ...(owed.includes(line.id) ? paragraph('  Part menyusul, belum datang') : []),
       ...(mechanic ? paragraph(`  Mekanik: ${mechanic}`) : []),
       ...(warranty ? paragraph(`Garansi s.d. ${warranty}`) : []),
     );

@@ -6,7 +6,8 @@ import { stableTextId, uuidV7 } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
 import { recallReadyWork } from '../service_orders/done-work.ts';
-import { approvalsOfOrders, isAwaitingApproval, latestApprovalsByLine } from '../service_orders/line-approvals.ts';
+import { approvalsOfOrders } from '../service_orders/line-approvals.ts';
+import { linesToAsk } from '../service_orders/lines-to-ask.ts';
 import { addServiceOrderEvent, requireLine, serviceOrderLines } from '../service_orders/order-records.ts';
 import { changedDetails, workshopDetails } from '../service_orders/workshop-details.ts';
 import { staffNames } from '../staff/staff-names.ts';
@@ -27,7 +28,8 @@ export function splitLine(
       throw invalidError('Order yang sudah dibayar tidak bisa diubah mekaniknya');
     }
     recallReadyWork(database, order);
-    const line = requireLine(serviceOrderLines(database, orderId), lineId);
+    const lines = serviceOrderLines(database, orderId);
+    const line = requireLine(lines, lineId);
     const half = Math.floor(line.qty_milli / 2);
     if (half < 1) throw invalidError('Baris ini tidak bisa dibagi lagi');
     requireUserExists(database, secondMechanicId);
@@ -60,7 +62,7 @@ export function splitLine(
       const copy = { id: uuidV7(), line_id: newLineId, reason: 'Dibagi dua mekanik', ...stamps };
       insertRow(database, 'service_order_approvals', { ...answer, ...copy });
     }
-    if (isAwaitingApproval(order.kind, line, latestApprovalsByLine(answers))) {
+    if (linesToAsk(order, lines, answers).includes(line)) {
       // Whoever reads the estimate at this moment would agree to one half alone.
       const { estimateRev } = workshopDetails(order);
       const details_json = changedDetails(order, { estimateRev: estimateRev + 1 });

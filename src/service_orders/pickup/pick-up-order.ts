@@ -20,7 +20,7 @@ import { serviceOrderDiscount } from '../bill/order-discount.ts';
 import type { ServiceOrderPaymentState } from '../bill/payment-state.ts';
 import { serviceOrderPaymentState } from '../bill/read-payment-state.ts';
 import { keepToldBill } from '../bill/told-bill.ts';
-import { newWorkOf } from '../done-work.ts';
+import { isOnItsWay, newWorkOf } from '../done-work.ts';
 import { pricingBlockerMessage, requireCashierRight, requireNotInTransfer } from '../order-guards.ts';
 import { payBackFromBalance } from '../order-money.ts';
 import { addServiceOrderEvent, getServiceOrderRow, type OrderLine, type ServiceOrder } from '../order-records.ts';
@@ -175,7 +175,7 @@ function settleOrder(
 ): Settlement {
   if (lines.length === 0) return { sale: null, story: 'Diambil tanpa biaya', excess: overpaidAmount };
   const spent = Math.min(balanceToSpend(context.database, order.customer_id, request.payments), dueAmount);
-  const owed = lines.filter((line) => line.special_order === 1 && line.part_arrived_at === null);
+  const owed = lines.filter(isOnItsWay);
   const { sale, quotaQtyMilli, reduction } = sellOrderLines(
     context,
     order,
@@ -218,8 +218,9 @@ function closeOrder(
   setLineWarranties(database, order, lines, now);
   const closed = { status: 'PICKED_UP', picked_up_at: now, sale_id: saleId };
   updateWhere(database, 'service_orders', closed, 'id = ?', [order.id]);
-  const isOnItsWay = 'order_id = ? AND special_order = 1 AND part_arrived_at IS NULL';
-  updateWhere(database, 'service_order_lines', { part_owed: true }, isOnItsWay, [order.id]);
+  for (const { id } of lines.filter(isOnItsWay)) {
+    updateWhere(database, 'service_order_lines', { part_owed: true }, 'id = ?', [id]);
+  }
   // Whoever is here takes along all that has come.
   markUntold(database, getServiceOrderRow(database, order.id), false);
   addServiceOrderEvent(context, order.id, { at: now, status: 'PICKED_UP', note: story });

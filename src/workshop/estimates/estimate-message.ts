@@ -7,12 +7,8 @@ import { billEstimate } from '../../service_orders/bill/estimate-bill.ts';
 import { lineTotal } from '../../service_orders/bill/line-totals.ts';
 import type { OrderBill } from '../../service_orders/bill/order-bill.ts';
 import { formerAnswers, priceChangeText } from '../../service_orders/former-prices.ts';
-import {
-  approvalsOfOrders,
-  isAwaitingApproval,
-  type LineApproval,
-  latestApprovalsByLine,
-} from '../../service_orders/line-approvals.ts';
+import { approvalsOfOrders, type LineApproval } from '../../service_orders/line-approvals.ts';
+import { linesToAsk } from '../../service_orders/lines-to-ask.ts';
 import { orderCustomer } from '../../service_orders/order-customer.ts';
 import { type OrderLine, type ServiceOrder, serviceOrderLines } from '../../service_orders/order-records.ts';
 import { ensureTrackCode, orderTrackLink } from '../../service_orders/track-link.ts';
@@ -30,9 +26,8 @@ export function buildEstimateMessage(context: RequestContext, order: ServiceOrde
   const { database } = context;
   const all = serviceOrderLines(database, order.id);
   const answers = approvalsOfOrders(database, [order.id]);
-  const latest = latestApprovalsByLine(answers);
   const { summary } = billableServiceOrderLines(database, order);
-  const undecided = all.filter((line) => isAwaitingApproval(order.kind, line, latest));
+  const undecided = linesToAsk(order, all, answers);
   const isQuestion = undecided.length > 0;
   const listed = isQuestion ? undecided : all.filter(({ id }) => summary.billed.includes(id));
   const { greeting, phone } = orderCustomer(database, order);

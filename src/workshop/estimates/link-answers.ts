@@ -4,11 +4,8 @@ import { currentLocationIdOrNull } from '../../core/location.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import { readMetaList, writeMeta } from '../../core/settings.ts';
 import { daysAgo } from '../../core/time.ts';
-import {
-  isAwaitingApproval,
-  latestApprovalsByLine,
-  serviceOrderApprovals,
-} from '../../service_orders/line-approvals.ts';
+import { approvalsOfOrders } from '../../service_orders/line-approvals.ts';
+import { linesToAsk } from '../../service_orders/lines-to-ask.ts';
 import { getServiceOrderRow, serviceOrderLines } from '../../service_orders/order-records.ts';
 
 /** What a customer has just answered on the page of an order. */
@@ -70,16 +67,15 @@ export function newLinkApprovalNotices({ database }: RequestContext): ApprovalNo
 /** What a customer sends in one go has one time. */
 function noticeOf(database: AppDatabase, answers: readonly LinkAnswer[]): ApprovalNotice {
   const [{ orderId, customerName }] = answers as [LinkAnswer];
-  const { number, kind } = getServiceOrderRow(database, orderId);
-  const latest = latestApprovalsByLine(serviceOrderApprovals(database, orderId));
+  const order = getServiceOrderRow(database, orderId);
   const count = (wanted: string) => answers.filter(({ decision }) => decision === wanted).length;
   return {
     orderId,
-    orderNumber: number,
+    orderNumber: order.number,
     customerName,
     approved: count('APPROVED'),
     declined: count('DECLINED'),
-    waiting: serviceOrderLines(database, orderId).filter((line) => isAwaitingApproval(kind, line, latest)).length,
+    waiting: linesToAsk(order, serviceOrderLines(database, orderId), approvalsOfOrders(database, [orderId])).length,
   };
 }
 

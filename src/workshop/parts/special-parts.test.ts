@@ -132,6 +132,20 @@ test('who has paid for a part that is still to come has it in writing, and is to
   await expect(workshop.markSpecialPartArrived(order, mirrorLine)).rejects.toThrow();
 });
 
+test.each(['refused', 'got the money back for'])('nobody is called for a part that they %s', async (how) => {
+  const { workshop, serviceOrders } = store.call;
+  updateWhere(store.database, 'service_order_lines', { special_order: 1 }, 'id = ?', [line]);
+  const isRefused = how === 'refused';
+  if (isRefused) addLineApproval(store, line, 'DECLINED');
+  await serviceOrders.changeServiceOrderStatus(order, 'READY');
+  const { sale } = await serviceOrders.pickUpOrder(order, pickup(isRefused ? 0 : 50_000));
+  const itemIds = store.database.selectAll<{ id: string }>('SELECT id FROM sale_items').map(({ id }) => id);
+  if (sale) await takeBack(store, { ...sale, itemIds } as TestSale, { 0: 1000 });
+  expect((await workshop.loadServiceReceipt(order)).text).not.toContain('menyusul');
+  expect((await workshop.loadServiceOrder(order)).estimate.lines[0]?.actions).toEqual([]);
+  await expect(workshop.markSpecialPartArrived(order, line)).rejects.toThrow();
+});
+
 type Gone = { sale: TestSale; lineId: string };
 
 test.each<[string, (gone: Gone) => unknown]>([

@@ -24,7 +24,7 @@ import { partsAmong } from '../estimate-totals.ts';
 import { requireWorkshopOrder } from '../workshop-order.ts';
 import { partDepositShortMessage } from './part-deposit.ts';
 import { type ArrivalMessage, markArrivalUntold, messageToPassOn, partsArrivedMessage } from './parts-arrival.ts';
-import { isStillOwed } from './waiting-parts.ts';
+import { owedParts } from './waiting-parts.ts';
 
 export interface PartOrder {
   /** Null while nobody knows yet where it will be bought. */
@@ -49,8 +49,7 @@ export function orderSpecialPart(
     if (partsAmong(database, [line]).size === 0) {
       throw invalidError('Hanya part dari katalog yang bisa dipesan ke supplier');
     }
-    const latest = latestApprovalsByLine(serviceOrderApprovals(database, orderId));
-    if (latest.get(lineId)?.decision === 'DECLINED') throw invalidError(`"${description}" ditolak pelanggan`);
+    requireWanted(database, line);
     // Another phone has noted its arrival while somebody was still choosing where to buy it.
     const isHere = line.part_arrived_at !== null && line.supplier_id === null;
     if (isHere) throw invalidError('Part ini sudah ditandai datang');
@@ -78,6 +77,11 @@ export function orderSpecialPart(
   });
 }
 
+function requireWanted(database: AppDatabase, { id, order_id, description }: OrderLine): void {
+  const latest = latestApprovalsByLine(serviceOrderApprovals(database, order_id));
+  if (latest.get(id)?.decision === 'DECLINED') throw invalidError(`"${description}" ditolak pelanggan`);
+}
+
 const findLine = (database: AppDatabase, orderId: string, lineId: string): OrderLine | undefined =>
   serviceOrderLines(database, orderId).find(({ id }) => id === lineId);
 
@@ -87,8 +91,10 @@ export function markSpecialPartArrived(context: RequestContext, orderId: string,
   return runInTransaction(database, () => {
     const line = requireSpecialPart(database, orderId, lineId);
     // Any outlet may hand out what is still owed: there is no vehicle to work on.
-    if (!isStillOwed(getVisibleOrder(context, orderId), line)) requireWorkshopOrder(context, orderId);
+    getVisibleOrder(context, orderId);
+    if (!owedParts(database, [orderId]).some(({ id }) => id === lineId)) requireWorkshopOrder(context, orderId);
     if (line.part_arrived_at !== null) throw invalidError('Part ini sudah ditandai datang');
+    requireWanted(database, line);
     noteArrival(context, orderId, [line], 'Part sudah datang');
     markArrivalUntold(database, orderId, [line]);
     return messageToPassOn(context, orderId, [line.description]);

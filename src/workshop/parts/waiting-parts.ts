@@ -3,7 +3,7 @@ import { hasTable } from '../../core/database/rows.ts';
 import { isNotClosedSql } from '../../core/order-statuses.ts';
 import { keptLines } from '../../service_orders/kept-lines.ts';
 import { isDeclinedSql } from '../../service_orders/line-approvals.ts';
-import type { OrderLine, ServiceOrder } from '../../service_orders/order-records.ts';
+import type { OrderLine } from '../../service_orders/order-records.ts';
 
 /** A part that was ordered for a customer. */
 export interface WaitingPart extends OrderLine {
@@ -14,10 +14,6 @@ export interface WaitingPart extends OrderLine {
   isFetched: boolean;
 }
 
-/** The customer has paid for the part and taken the vehicle home without it. */
-export const isStillOwed = ({ status }: ServiceOrder, { part_owed, part_arrived_at }: OrderLine): boolean =>
-  status === 'PICKED_UP' && part_owed === 1 && part_arrived_at === null;
-
 /**
  * Those of the lines "l" of orders "o" that match, who has waited longest first. What a customer has declined, or got the
  * money back for, needn't come any more. Who has fetched the vehicle waits for what was said to be still owed.
@@ -26,9 +22,16 @@ export const waitingParts = (database: AppDatabase, condition = 'true', params: 
   orderedParts(
     database,
     `l.special_order = 1 AND l.part_arrived_at IS NULL
-       AND (o.${isNotClosedSql} OR (o.status = 'PICKED_UP' AND l.part_owed = 1))
-       AND NOT ${isDeclinedSql} AND ${condition}`,
+       AND (o.${isNotClosedSql} OR (o.status = 'PICKED_UP' AND l.part_owed = 1)) AND ${condition}`,
     params,
+  );
+
+/** What the customers of these orders have paid for, and taken their vehicles home without. */
+export const owedParts = (database: AppDatabase, orderIds: readonly string[]): WaitingPart[] =>
+  waitingParts(
+    database,
+    "l.part_owed = 1 AND +o.status = 'PICKED_UP' AND l.order_id IN (SELECT value FROM json_each(?))",
+    [JSON.stringify(orderIds)],
   );
 
 /** Whether one of them has paid for a part that is still to come. */
@@ -51,7 +54,7 @@ function orderedParts(database: AppDatabase, condition: string, params: SqlValue
     `SELECT l.*, o.number AS orderNumber, json_extract(o.details_json, '$.plate') AS plate, s.name AS supplierName,
        o.status = 'PICKED_UP' AS isFetched
      FROM service_order_lines l JOIN service_orders o ON o.id = l.order_id LEFT JOIN suppliers s ON s.id = l.supplier_id
-     WHERE ${condition}
+     WHERE ${condition} AND NOT ${isDeclinedSql}
      ORDER BY o.received_at, l.created_at, l.id`,
     params,
   );

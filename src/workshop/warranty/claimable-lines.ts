@@ -9,6 +9,7 @@ import { keptLines } from '../../service_orders/kept-lines.ts';
 import { workshopKindsSql } from '../../service_orders/order-kinds.ts';
 import type { OrderLine, ServiceOrder } from '../../service_orders/order-records.ts';
 import { serviceDueText } from '../../service_orders/service-due-text.ts';
+import { owedParts } from '../parts/waiting-parts.ts';
 
 /** Work or a part of an earlier visit, with which the customer may come back. */
 export interface ClaimableLine {
@@ -53,8 +54,12 @@ export function claimBlocker(
 ): (line: OrderLine) => string | null {
   const today = localDateOf(nowIso());
   const kept = new Set(keptLines(database, billed).map(({ id }) => id));
-  return (line) =>
-    kept.has(line.id) ? warrantyBlockReason(line, today, km) : 'Sudah diretur, uangnya kembali ke pelanggan';
+  const orderIds = new Set(billed.map(({ order_id }) => order_id));
+  const owed = new Set(owedParts(database, [...orderIds]).map(({ id }) => id));
+  return (line) => {
+    if (!kept.has(line.id)) return 'Sudah diretur, uangnya kembali ke pelanggan';
+    return owed.has(line.id) ? 'Part ini belum datang' : warrantyBlockReason(line, today, km);
+  };
 }
 
 type Warranty = Pick<OrderLine, 'warranty_until_date' | 'warranty_until_km'>;

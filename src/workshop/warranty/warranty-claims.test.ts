@@ -163,7 +163,8 @@ test('a product that is claimed without its vehicle keeps its sale, until the cl
 
 test('what keeps a claim from being taken is told, and leaves everything as it was', async () => {
   const [order, other] = [addDoneOrder({ status: 'READY' }), addDoneOrder()];
-  const line = addWarranty(order, 'Rem', { warranty_until_date: '2026-02-28' });
+  const owed = { special_order: 1, part_owed: 1 };
+  const line = addWarranty(order, 'Rem', { warranty_until_date: '2026-02-28', ...owed });
   const foreign = addWarranty(other, 'Las');
   addLineApproval(store, line, 'DECLINED');
   const claim: WarrantyClaim = { vehicleId: '?', lineIds: [], problem: ' ab ', odometer: 9_999 };
@@ -181,6 +182,7 @@ test('what keeps a claim from being taken is told, and leaves everything as it w
       set("UPDATE service_orders SET status = 'PICKED_UP'"),
     ],
     ['INVALID', '"Rem" tidak ditagih di nota ini', set('DELETE FROM service_order_approvals')],
+    ['INVALID', 'Rem: Part ini belum datang', set("UPDATE service_order_lines SET part_arrived_at = '2026-02-01'")],
     [
       'INVALID',
       'Rem: Garansi sudah lewat (berlaku s.d. 28/02/2026)',
