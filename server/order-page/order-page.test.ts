@@ -366,7 +366,7 @@ test('an order that nobody could read says so, and asks nothing', async () => {
   }
 });
 
-test('a free service that isn’t taken off yet is told once, with what was asked first', async () => {
+test('a free service that isn’t taken off yet is told with each total that it belongs to', async () => {
   const { call, database } = counter.store;
   const notes = async () => {
     await devices.sync(counter);
@@ -377,7 +377,7 @@ test('a free service that isn’t taken off yet is told once, with what was aske
   expect(await notes()).toEqual([expect.stringContaining('Total semua')]);
   await devices.on(counter, () => call.workshop.approveEstimate(order));
   addOrderLine(counter.store, order, { description: 'Spion' });
-  expect(await notes()).toEqual([expect.not.stringContaining('Total semua')]);
+  expect(await notes()).toEqual([expect.stringContaining('Total servis jadi'), expect.not.stringContaining('semua')]);
 });
 
 test('the page of an order at a branch without an address doesn’t name that of the main shop', async () => {

@@ -157,11 +157,14 @@ function questionSection(found: FoundOrder, { asked, settled, mark }: ShownEstim
     const formerly = former.get(line.id);
     return row(line, name, formatRupiah(lineTotal(line)), formerly ? priceChangeText(line, formerly) : null);
   };
+  const agreed = settled.filter(({ state, unit_price }) => state === 'agreed' && unit_price > 0);
   // What is asked about later isn't what the card pays.
-  const isFirst = !settled.some(({ state, unit_price }) => state === 'agreed' && unit_price > 0);
+  const isFirst = agreed.length === 0;
+  const totals = (label: string) =>
+    html`${totalRow(found, label, asked, isFirst)}${!isFirst && totalRow(found, 'Total servis jadi', [...agreed, ...asked], true)}`;
   if (!found.isInTouch || lastDigits(found.customer?.phone) === null) {
     return html`<section><h2>Perlu persetujuan Anda</h2>
-<table>${asked.map((line) => question(line, line.description))}${totalRow(found, 'Total', asked, isFirst)}</table>
+<table>${asked.map((line) => question(line, line.description))}${totals('Total')}</table>
 <p>Sampaikan jawaban Anda langsung ke bengkel.</p></section>`;
   }
   const ticked = refused?.answer.mark === mark ? refused.answer.approved : asked.map(({ id }) => id);
@@ -171,7 +174,7 @@ function questionSection(found: FoundOrder, { asked, settled, mark }: ShownEstim
 <p>Centang yang boleh dikerjakan. Yang tidak dicentang tidak dikerjakan. Masih ragu? Hubungi bengkel dulu.</p>
 <form method="post" autocomplete="off">
 <input type="hidden" name="mark" value="${mark}">
-<table>${asked.map((line) => question(line, tick(line)))}${totalRow(found, 'Total semua', asked, isFirst)}</table>
+<table>${asked.map((line) => question(line, tick(line)))}${totals('Total semua')}</table>
 <label>4 angka terakhir nomor HP Anda
 <input type="tel" name="digits" inputmode="numeric" pattern="[0-9]{4}" maxlength="4" required></label>
 <button class="main" name="answer" value="ticked">Setujui yang dicentang</button>

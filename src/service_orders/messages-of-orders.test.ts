@@ -5,6 +5,7 @@ import { runWhatsAppRelay } from '../sync/whatsapp-relay.ts';
 import { SyncedDevices } from '../testing/synced-devices.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addOrder, addOrderLine, pickup } from '../testing/test-orders.ts';
+import { syncAs } from '../testing/test-outlets.ts';
 import { addOutlet } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 
@@ -146,17 +147,47 @@ test('who was to hear of a part that came after the pickup is named again when t
   const { workshop } = store.call;
   updateWhere(store.database, 'service_orders', { status: 'PICKED_UP', picked_up_at: '2026-03-01' }, 'id = ?', [order]);
   const owed = (description: string) => addOrderLine(store, order, { description, special_order: 1, part_owed: 1 });
-  const [mirror, battery] = [owed('Spion'), owed('Aki')];
+  const [mirror, battery] = [owed('Aki kering'), owed('Aki')];
   const untold = async () => (await workshop.loadServiceOrder(order)).untoldArrival?.parts ?? [];
   await workshop.markSpecialPartArrived(order, mirror);
   expect(await workshop.queuePartArrivedNotice(order, mirror)).toBe(true);
   await pass(61);
-  expect(await untold()).toEqual(['Spion']);
+  expect(await untold()).toEqual(['Aki kering']);
   await workshop.markSpecialPartArrived(order, battery);
   outcome = 'SENT';
   await pass(60);
-  expect(sent).toMatchObject([{ body: expect.stringContaining('Spion') }]);
+  expect(sent).toMatchObject([{ body: expect.stringContaining('Aki kering') }]);
   expect(await untold()).toEqual(['Aki']);
+});
+
+test.each<[string, () => unknown]>([
+  ['is answered', () => store.call.workshop.approveEstimate(order, 'PHONE')],
+  ['goes by hand, at another price', () => store.call.workshop.prepareEstimateSending(order, false)],
+])('an estimate that WhatsApp doesn’t take is called untold until it %s, and leaves no more', async (_, settle) => {
+  syncAs(store, 'H1');
+  updateWhere(store.database, 'service_orders', { track_code: 'abc' }, 'id = ?', [order]);
+  const question = async () => (await store.call.workshop.loadServiceOrder(order)).estimate.question;
+  expect((await store.call.workshop.prepareEstimateSending(order, true)).queued).toBe(true);
+  expect(await question()).toMatchObject({ isUntold: false });
+  await pass(61);
+  expect(await question()).toMatchObject({ isUntold: true });
+  await settle();
+  expect((await question())?.isUntold).not.toBe(true);
+  outcome = 'SENT';
+  await pass(60);
+  expect(sent).toEqual([]);
+});
+
+test('a part that has come is no news any more once the vehicle stands ready', async () => {
+  const { workshop } = store.call;
+  const part = addOrderLine(store, order, { special_order: 1 });
+  await workshop.markSpecialPartArrived(order, part);
+  await workshop.queuePartArrivedNotice(order, part);
+  await pass(1);
+  await finish();
+  outcome = 'SENT';
+  await pass(1);
+  expect(sent).toMatchObject([{ body: expect.stringContaining('SIAP DIAMBIL') }]);
 });
 
 test('of the messages that an earlier version has given up or written twice, one leaves or is left to people', async () => {

@@ -6,11 +6,16 @@ import { whatsAppNumber } from '../core/phone.ts';
 import type { AppServices } from '../core/services.ts';
 import { millisecondsAfter, nowIso } from '../core/time.ts';
 import { type OrderMessages, type OutgoingMessage, unsentEntryId } from '../sync/order-messages.ts';
+import { approvalsOfOrders } from './line-approvals.ts';
+import { linesToAsk } from './lines-to-ask.ts';
 import { orderCustomer } from './order-customer.ts';
 import { pendingOrderTransfer } from './order-guards.ts';
-import type { ServiceOrder } from './order-records.ts';
+import { type OrderLine, type ServiceOrder, serviceOrderLines } from './order-records.ts';
 import { markUntold, readyNoticeText } from './ready-notice.ts';
 import { workshopDetails } from './workshop-details.ts';
+
+/** Stands in each estimate that the store's own number sends. */
+export const answerOnPageText = 'Lihat rincian & foto, lalu setujui atau tolak per item di sini';
 
 /** What becomes of the messages about orders that couldn't leave at once. */
 export const messagesOfOrders: OrderMessages = { renew, noteUnsent, noteSent };
@@ -19,7 +24,7 @@ function renew(services: AppServices, message: OutgoingMessage): Pick<OutgoingMe
   const { database } = services;
   const order = findRow(database, 'service_orders', message.ref_id);
   if (!order) return message;
-  if (settledOtherwise(database, order, message)) return null;
+  if (settledOtherwise(database, order, message) || isOutdated(database, order, message)) return null;
   const context = ownerRequestContext(services);
   if (message.ref_type !== 'ready_order' || !context) {
     const { phone } = orderCustomer(database, order);
@@ -48,6 +53,25 @@ function settledOtherwise(database: AppDatabase, order: ServiceOrder, message: O
   // This phone may have called the order untold before it heard of that. What happened since may be another reason to.
   if (entries[0]?.isNotice) markUntold(database, order, false);
   return entries.some(({ isNotice }) => isNotice);
+}
+
+/**
+ * An estimate was answered meanwhile, or sent anew; and who can fetch the vehicle has no use for the news that it will be
+ * worked on.
+ */
+function isOutdated(database: AppDatabase, order: ServiceOrder, { ref_type, body, created_at }: OutgoingMessage) {
+  if (ref_type !== 'service_order') return false;
+  if (!body.includes(answerOnPageText)) return order.status === 'READY' && String(order.ready_at) > created_at;
+  const answers = approvalsOfOrders(database, [order.id]);
+  if (linesToAsk(order, serviceOrderLines(database, order.id), answers).length === 0) return true;
+  return (
+    database.selectOne(
+      `SELECT 1 FROM service_order_events WHERE order_id = ? AND at > ? AND channel = 'WHATSAPP'
+         AND (note LIKE 'Tautan persetujuan %' OR note LIKE 'Estimasi %')`,
+      // The message's own entry was written in the same moment.
+      [order.id, millisecondsAfter(created_at, 1000)],
+    ) !== null
+  );
 }
 
 /** For the vehicle, or for a part that came after that was fetched. Of other messages `untold` says nothing. */
@@ -87,11 +111,18 @@ function noteSent({ database }: AppServices, message: OutgoingMessage): void {
 }
 
 /** The parts that a message names, where the vehicle was fetched without them. */
-const markPartsUntold = (database: AppDatabase, { ref_id, body }: OutgoingMessage, part_untold: boolean): void =>
-  updateWhere(
-    database,
-    'service_order_lines',
-    { part_untold },
-    'order_id = ? AND part_owed = 1 AND part_arrived_at IS NOT NULL AND part_untold <> ? AND instr(?, description) > 0',
-    [ref_id, part_untold, body],
-  );
+function markPartsUntold(database: AppDatabase, { ref_id, body }: OutgoingMessage, part_untold: boolean): void {
+  const named = listed(body);
+  const isOther = 'order_id = ? AND part_owed = 1 AND part_arrived_at IS NOT NULL AND part_untold <> ?';
+  const lines = database.selectAll<OrderLine>(`SELECT * FROM service_order_lines WHERE ${isOther}`, [
+    ref_id,
+    part_untold,
+  ]);
+  for (const { id, description } of lines) {
+    if (named.includes(listed(description)))
+      updateWhere(database, 'service_order_lines', { part_untold }, 'id = ?', [id]);
+  }
+}
+
+/** With a comma around each name, so that "Aki" isn't found in "Aki kering". */
+const listed = (text: string): string => `, ${text.replaceAll(/: |\.\n/g, ', ')}, `;

@@ -36,7 +36,8 @@ export const whatsAppRelayActive = (database: AppDatabase): boolean =>
 
 /**
  * Puts messages into the queue for the server, and gives how many. Left out is what has no number or no text, and what
- * WhatsApp has refused to send to that number. One that still waits keeps its id: it may have left without an answer.
+ * WhatsApp has refused to send to that number. One that still waits keeps its id: it may have left without an answer. What a
+ * second tap would send once more counts as sent.
  */
 export function enqueueOutgoingMessages(database: AppDatabase, messages: readonly NewMessage[]): number {
   const now = nowIso();
@@ -46,6 +47,7 @@ export function enqueueOutgoingMessages(database: AppDatabase, messages: readonl
     const to = whatsAppNumber(message.to);
     const waiting = id === undefined ? unsentLike(database, message) : null;
     if (waiting?.to === to && isRefused(waiting)) return false;
+    if (wasJustSent(database, { ...message, to })) return true;
     // The history tells two sendings of one message apart by their times.
     const created_at = waiting?.created_at === now ? millisecondsAfter(now, 1) : now;
     const row = { to, body, ref_type, ref_id, ...untried, created_at, updated_at: now };
@@ -71,6 +73,24 @@ const unsentLike = (database: AppDatabase, { refType, refId, body }: NewMessage)
     refId,
     body,
   ]);
+
+/** That an order stands ready is sent again on purpose: who does so was asked before. */
+const wasJustSent = (database: AppDatabase, { to, body, refType, refId }: NewMessage): boolean =>
+  refType !== 'ready_order' &&
+  database.selectOne(
+    `SELECT 1 FROM outgoing_messages
+     WHERE status = 'SENT' AND ref_type = ? AND ref_id = ? AND "to" = ? AND body = ? AND sent_at BETWEEN ? AND ?`,
+    [refType, refId, to, body, millisecondsAfter(nowIso(), -60_000), nowIso()],
+  ) !== null;
+
+/** Those of the records about which WhatsApp has refused to send a message from this device. */
+export function withRefusedMessage(database: AppDatabase, refIds: readonly string[]): Set<string> {
+  const refused = database.selectAll<OutgoingMessage>(
+    "SELECT * FROM outgoing_messages WHERE status = 'FAILED' AND ref_id IN (SELECT value FROM json_each(?))",
+    [JSON.stringify(refIds)],
+  );
+  return new Set(refused.filter(isRefused).map(({ ref_id }) => String(ref_id)));
+}
 
 /** Whether a customer's message that an order can be fetched is still on this device. */
 export const isReadyNoticeUnsent = (database: AppDatabase, orderId: string): boolean =>

@@ -52,6 +52,16 @@ test('what staff are told is on its way leaves at once', async () => {
   await expect.poll(messages).toEqual([{ status: 'SENT', error: null }]);
 });
 
+test('a second tap sends nothing twice, and who writes again later does', async () => {
+  answer = () => ({ status: 'SENT' });
+  for (const seconds of [0, 1, 60]) {
+    vi.setSystemTime(Date.now() + seconds * 1000);
+    write('Estimasi');
+    await run();
+  }
+  expect(sent).toHaveLength(2);
+});
+
 test('each message gets what the server says of it', async () => {
   write('sent', 'refused', 'busy', 'forgotten');
   const said: Record<string, Result> = {

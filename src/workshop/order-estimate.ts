@@ -65,6 +65,8 @@ export interface EstimateQuestion {
   awaiting: string[];
   /** The customer has agreed to some of it once, at another price. */
   wasAgreed: boolean;
+  /** The last message to the customer hasn't left. */
+  isUntold: boolean;
   /** How many findings have no price yet: until then nobody can agree to the whole. */
   unpriced: number;
   /** Those of which whoever notes a yes says whether they are still to be done, by name. */
@@ -116,6 +118,7 @@ export function orderEstimate(context: RequestContext, detail: ServiceOrderDetai
   const latest = latestApprovalsByLine(answers);
   const agreed = agreedLines(answers);
   const awaiting = linesToAsk(order, lines, answers).map(({ id }) => id);
+  const lastMessage = detail.events.find(({ channel }) => channel !== null);
   const movedAt = detail.events.find(({ status }) => status !== null)?.at;
   const blocker = pricingBlockerMessage(summary);
   const parts = partsAmong(database, lines);
@@ -173,6 +176,7 @@ export function orderEstimate(context: RequestContext, detail: ServiceOrderDetai
         ? {
             awaiting,
             wasAgreed: awaiting.some((id) => agreed.has(id)),
+            isUntold: lastMessage?.channel === 'NONE' && lastMessage.status === null,
             unpriced: summary.unpriced.length,
             undone: undone.filter(({ id }) => awaiting.includes(id)).map(({ description }) => description),
           }

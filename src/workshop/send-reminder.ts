@@ -17,7 +17,7 @@ import { nowIso } from '../core/time.ts';
 import { ordersOfVehicle } from '../service_orders/order-records.ts';
 import { getVehicle } from '../service_orders/vehicles/vehicle-records.ts';
 import { catchUpWithOthers } from '../sync/catch-up.ts';
-import { whatsAppRelayActive } from '../sync/outgoing-messages.ts';
+import { dropUnsentMessages, whatsAppRelayActive } from '../sync/outgoing-messages.ts';
 import { sendByRelay } from '../sync/whatsapp-relay.ts';
 import { autoReminderOn } from './auto-reminder.ts';
 import { markServiceReminderSent } from './sent-reminders.ts';
@@ -46,8 +46,12 @@ export function sendServiceReminder(context: RequestContext, vehicleId: string):
 }
 
 /** WhatsApp has opened with the reminder in it. */
-export const noteReminderSent = ({ database }: RequestContext, vehicleId: string): void =>
-  markServiceReminderSent(database, getVehicle(database, vehicleId));
+export function noteReminderSent({ database }: RequestContext, vehicleId: string): void {
+  runInTransaction(database, () => {
+    dropUnsentMessages(database, vehicleId);
+    markServiceReminderSent(database, getVehicle(database, vehicleId));
+  });
+}
 
 function serviceReminderMessage({ database }: RequestContext, reminder: ServiceReminder): string {
   const { vehicleId, ownerName, plate, due, isAhead, estimatedKm, advice } = reminder;

@@ -74,6 +74,20 @@ test('a reminder counts as sent once it is on its way, and until the next servic
   await expect(sendServiceReminder(nobody)).rejects.toThrow('Pemilik kendaraan belum punya nomor HP');
 });
 
+test('a reminder that WhatsApp refuses says so, until somebody has written by hand', async () => {
+  const id = addVehicle(
+    store,
+    { customerId: addCustomer(store, 'Siti', { phone: '0812-3456-789' }) },
+    { next_service_date: '2026-01-01' },
+  );
+  writeSetting(store.database, 'whatsapp.relay', { enabled: true, available: true });
+  expect(await store.call.workshop.sendServiceReminder(id)).toBeNull();
+  updateWhere(store.database, 'outgoing_messages', { status: 'FAILED' }, 'ref_id = ?', [id]);
+  expect(await list()).toMatchObject([{ isSent: true, isRefused: true }]);
+  await store.call.workshop.noteReminderSent(id);
+  expect(await list()).toMatchObject([{ isSent: true, isRefused: false }]);
+});
+
 test('who is written to ahead of time reads when to come, and to which outlet', async () => {
   const { call, database } = store;
   const branch = addOutlet(store, 'Bogor');

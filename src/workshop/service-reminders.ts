@@ -9,6 +9,7 @@ import { nowIso } from '../core/time.ts';
 import { odometerSql, showedOdometerSql } from '../service_orders/order-indexes.ts';
 import { serviceDueText } from '../service_orders/service-due-text.ts';
 import type { Vehicle } from '../service_orders/vehicles/vehicle-records.ts';
+import { withRefusedMessage } from '../sync/outgoing-messages.ts';
 import { wasReminded } from './sent-reminders.ts';
 import {
   type DueStatus,
@@ -39,6 +40,8 @@ export interface ServiceReminder {
   kmPerDay: number | null;
   /** The owner was told of this very date and distance. */
   isSent: boolean;
+  /** That message came from this device, and WhatsApp has refused it. */
+  isRefused: boolean;
   isLongDue: boolean;
 }
 
@@ -158,6 +161,7 @@ function remindersOf(database: AppDatabase, ids: readonly string[], today: DayKe
      FROM vehicles v LEFT JOIN customers c ON c.id = v.customer_id AND c.id <> ? WHERE v.id IN (SELECT value FROM json_each(?))`,
     [walkInCustomer.id, JSON.stringify(ids)],
   );
+  const refused = withRefusedMessage(database, ids);
   const vehicleOf = new Map(vehicles.map((vehicle) => [vehicle.id, vehicle]));
   return ids.flatMap((id) => {
     const vehicle = vehicleOf.get(id);
@@ -178,6 +182,7 @@ function remindersOf(database: AppDatabase, ids: readonly string[], today: DayKe
       estimatedKm: estimateKm(visits, today),
       kmPerDay: estimateKmPerDay(visits),
       isSent: wasReminded(vehicle),
+      isRefused: wasReminded(vehicle) && refused.has(id),
       isLongDue: isLongDue(schedule, today),
     };
   });

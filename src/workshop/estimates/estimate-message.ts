@@ -9,6 +9,7 @@ import type { OrderBill } from '../../service_orders/bill/order-bill.ts';
 import { formerAnswers, priceChangeText } from '../../service_orders/former-prices.ts';
 import { approvalsOfOrders, type LineApproval } from '../../service_orders/line-approvals.ts';
 import { linesToAsk } from '../../service_orders/lines-to-ask.ts';
+import { answerOnPageText } from '../../service_orders/messages-of-orders.ts';
 import { orderCustomer } from '../../service_orders/order-customer.ts';
 import { type OrderLine, type ServiceOrder, serviceOrderLines } from '../../service_orders/order-records.ts';
 import { ensureTrackCode, orderTrackLink } from '../../service_orders/track-link.ts';
@@ -47,22 +48,21 @@ export function buildEstimateMessage(context: RequestContext, order: ServiceOrde
     ...totalTexts(order, billOf(all), others),
   ];
   if (link) {
-    lines.push(
-      `Lihat rincian & foto, lalu setujui atau tolak per item di sini: ${link}`,
-      'Untuk keamanan, isi 4 angka terakhir nomor HP Anda saat menyetujui.',
-    );
+    lines.push(`${answerOnPageText}: ${link}`, 'Untuk keamanan, isi 4 angka terakhir nomor HP Anda saat menyetujui.');
   } else if (isQuestion) lines.push('Mohon balas *SETUJU* atau sebutkan item yang tidak ingin dikerjakan.');
   return { text: [...lines, 'Terima kasih.'].join('\n'), phone, link };
 }
 
-/** What lines add to the bill: nobody agrees to less than they will pay. */
+/** What lines add to the bill, and what that comes to: nobody agrees to less than they will pay. */
 function totalTexts({ kind }: ServiceOrder, bill: OrderBill | null, withoutThem: OrderBill | null): string[] {
   const total = (bill?.quote.grandTotal ?? 0) - (withoutThem?.quote.grandTotal ?? 0);
+  const agreed = withoutThem?.quote.grandTotal ?? 0;
   const free = (bill?.freeAmount ?? 0) - (withoutThem?.freeAmount ?? 0);
   const addsTax = bill !== null && !bill.quote.taxInclusive && bill.quote.taxTotal > 0;
   return [
     ...(free > 0 ? [`${freeServiceLabel(kind)}: -${formatRupiah(free)}`] : []),
     `Total${addsTax ? ' (termasuk pajak)' : ''}: ${formatRupiah(total)}`,
+    ...(agreed > 0 ? [`Total servis jadi: ${formatRupiah(total + agreed)}`] : []),
   ];
 }
 

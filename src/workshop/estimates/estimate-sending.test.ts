@@ -53,6 +53,7 @@ test('later estimates ask only for what is new, and a settled one lists what is 
     'Tambahan pekerjaan kendaraan *B 1234 XYZ* (nomor order *WO-1*) di Bengkel Maju:',
     '- Rem: Rp80.000',
     'Total: Rp80.000',
+    'Total servis jadi: Rp154.999',
     'Mohon balas *SETUJU* atau sebutkan item yang tidak ingin dikerjakan.',
   ]);
   addLineApproval(store, added, 'DECLINED');
@@ -74,6 +75,7 @@ test('a corrected price is called so, and a free service says why there is less 
     'Perubahan harga kendaraan *B 1234 XYZ* (nomor order *WO-1*) di Bengkel Maju:',
     '- Tune up: Rp70.000 (semula Rp60.000)',
     'Total: Rp70.000',
+    'Total servis jadi: Rp144.999',
   ]);
   addOrderLine(store, order, { description: 'Rem', unit_price: 80_000 });
   saveWorkshopSettings(context, { stampCard: { ...workshopSettings(store.database).stampCard, freeMaxValue: 50_000 } });
@@ -84,6 +86,7 @@ test('a corrected price is called so, and a free service says why there is less 
     '- Rem: Rp80.000',
     'Servis gratis (kartu cap): -Rp50.000',
     'Total: Rp100.000',
+    'Total servis jadi: Rp174.999',
   ]);
 });
 

@@ -43,9 +43,9 @@ export function prepareEstimateSending(
     }
     const { text, phone, link } = buildEstimateMessage(context, getServiceOrderRow(database, orderId), withLink);
     const queued = link !== null && queueOrderAutoMessage(context, phone, text, orderId);
-    if (link !== null) {
+    if (phone !== null) {
       const told = queued ? 'dikirim otomatis (WhatsApp)' : 'disiapkan';
-      const note = `Tautan persetujuan ${told} ke ${phone}`;
+      const note = `${link === null ? 'Estimasi' : 'Tautan persetujuan'} ${told} ke ${phone}`;
       addServiceOrderEvent(context, orderId, { at: nowIso(), channel: 'WHATSAPP', note });
     }
     return { text, phone: hasPermission(context, 'customers.contact') ? phone : null, queued };

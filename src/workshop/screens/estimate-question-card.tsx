@@ -121,7 +121,7 @@ const AnswerButton = ({ id, icon, action, disabled = false, children }: AnswerBu
   </Button>
 );
 
-const questionText = ({ awaiting, unpriced }: EstimateQuestion): string =>
+const questionText = ({ awaiting, unpriced, isUntold }: EstimateQuestion): string =>
   unpriced > 0
     ? `${unpriced} temuan belum diberi harga — ketuk itemnya untuk memberi harga.`
-    : `${awaiting.length} item menunggu keputusan pelanggan`;
+    : `${awaiting.length} item menunggu keputusan pelanggan${isUntold ? '. Pelanggan belum dikabari' : ''}`;

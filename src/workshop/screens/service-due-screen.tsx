@@ -45,7 +45,7 @@ export function ServiceDueScreen() {
 }
 
 function ReminderCard({ reminder }: { reminder: ServiceReminder }) {
-  const { plate, status, vehicleText, ownerName, ownerPhone, due, advice, isSent } = reminder;
+  const { plate, status, vehicleText, ownerName, ownerPhone, due, advice, isSent, isRefused } = reminder;
   const send = useSendReminder(reminder.vehicleId);
   return (
     <Box sx={{ px: 2, pb: 1 }}>
@@ -60,8 +60,8 @@ function ReminderCard({ reminder }: { reminder: ServiceReminder }) {
         <EstimatedKm reminder={reminder} />
         {advice && <Typography>Saran: {advice}</Typography>}
         {isSent && (
-          <Typography color="success" data-testid={`due-sent-${plate}`}>
-            Pengingat sudah dikirim untuk jadwal ini
+          <Typography color={isRefused ? 'error' : 'success'} data-testid={`due-sent-${plate}`}>
+            {isRefused ? 'Pengingat ditolak WhatsApp. Telepon saja' : 'Pengingat sudah dikirim untuk jadwal ini'}
           </Typography>
         )}
         <Button
