@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { payExpense } from '../testing/test-expenses.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { takePayment } from '../testing/test-takings.ts';
@@ -30,18 +31,50 @@ test('the drawer screen shows today and the days before', async () => {
   expect(await call.cash.loadShiftScreen()).toMatchObject({ kind: 'OPEN_SHIFT', summary: { openingCash: 200 } });
 });
 
-test('who begins a shift learns whose cash lies there besides, or else what was counted last', async () => {
+const countAdvice = async () => {
+  const page = await store.call.cash.loadShiftScreen();
+  return page.kind === 'DAILY_DRAWER' ? page.kind : page.countAdvice;
+};
+
+test('who counts for a shift learns whose cash lies there besides, or else what was counted last', async () => {
   const { call, context } = store;
   await call.cash.changeCashMode('SHIFT');
   await call.cash.openShift(100_000);
-  const owner = context.session.userId;
-  const dewi = addStaff(store, 'Dewi', 'CASHIER');
-  workAs(store, dewi);
-  expect(await call.cash.loadShiftScreen()).toMatchObject({
-    countAdvice: 'Ani masih buka shift: uang di lacinya jangan ikut dihitung.',
-  });
-  workAs(store, owner);
+  expect(await countAdvice()).toBeUndefined();
+  workAs(store, addStaff(store, 'Dewi', 'CASHIER'));
+  const ofOwner = 'Ani masih buka shift: uang di lacinya jangan ikut dihitung.';
+  expect(await countAdvice()).toBe(ofOwner);
+  await call.cash.openShift(50_000);
+  expect(await countAdvice()).toBe(ofOwner);
+  await call.cash.closeOwnShift(50_000, '');
+  workAs(store, context.session.userId);
+  vi.setSystemTime('2026-01-05T04:00:00Z');
   await call.cash.closeOwnShift(90_000, '');
-  workAs(store, dewi);
-  expect(await call.cash.loadShiftScreen()).toMatchObject({ countAdvice: 'Terakhir dihitung Rp90.000' });
+  expect(await countAdvice()).toBe('Terakhir dihitung Rp90.000');
+});
+
+test('before a shift, the cash that the owner has moved since the last count is no surprise', async () => {
+  const { call } = store;
+  await call.cash.changeCashMode('SHIFT');
+  const at = (hour: number) => vi.setSystemTime(new Date(Date.UTC(2026, 0, 5, hour)));
+  await call.cash.openShift(500_000);
+  const inShift = await payExpense(store, { amount: 30_000 });
+  at(5);
+  await call.cash.closeOwnShift(470_000, '');
+  await call.finance.depositToCompanyCash(120_000, '');
+  expect(await countAdvice()).toBe('Seharusnya ada Rp350.000');
+  await call.finance.voidExpense(inShift.id, 'Salah input');
+  expect(await countAdvice()).toBe('Seharusnya ada Rp380.000');
+
+  const before = await payExpense(store, { amount: 10_000 });
+  at(7);
+  await call.cash.openShift(370_000);
+  at(9);
+  await call.cash.closeOwnShift(370_000, '');
+  // Both were over before anybody counted.
+  await payExpense(store, { amount: 20_000, at: '2026-01-05T06:00:00.000Z' });
+  await call.finance.voidExpense(before.id, 'Salah input');
+  expect(await countAdvice()).toBe('Terakhir dihitung Rp370.000');
+  await call.finance.depositToCompanyCash(400_000, '');
+  expect(await countAdvice()).toBeUndefined();
 });

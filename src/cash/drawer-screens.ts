@@ -1,4 +1,3 @@
-import type { AppDatabase } from '../core/database/database.ts';
 import { formatRupiah } from '../core/formats.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
@@ -12,7 +11,8 @@ import { currentDrawerSummary, drawerOfToday, lastCountOf, recentDailyDrawers } 
 import { firstCashToConfirm } from './first-cash.ts';
 import { listOpenShifts, type OpenShiftInfo } from './mode-change.ts';
 import { type NonCashDeposit, nonCashDepositsToday } from './non-cash-deposits.ts';
-import { suggestedOpeningCash } from './open-shift.ts';
+import { drawerBeforeShift, suggestedOpeningCash } from './open-shift.ts';
+import { movedSinceCount } from './owners-cash.ts';
 import type { CashRecordingMode } from './recording-mode.ts';
 import { summarizeShift } from './shift-summary.ts';
 import { cashierShiftsAt, lastClosedShift, openShiftOfUser } from './shifts.ts';
@@ -20,34 +20,47 @@ import { staffCashAdvice } from './staff-cash-advice.ts';
 
 /** The user's open shift, or the form that opens one, or neither where the store works without shifts. */
 export type ShiftPage =
-  | { kind: 'OPEN_SHIFT'; shift: Row<'shifts'>; summary: ShiftSummary }
+  | { kind: 'OPEN_SHIFT'; shift: Row<'shifts'>; summary: ShiftSummary; countAdvice?: string }
   | { kind: 'NO_OPEN_SHIFT'; suggestedOpeningCash: number | null; countAdvice?: string }
   | { kind: 'DAILY_DRAWER' };
 
 export function loadShiftScreen(context: RequestContext): ShiftPage {
   const { database } = context;
   const shift = openShiftOfUser(context);
-  if (shift) return { kind: 'OPEN_SHIFT', shift, summary: summarizeShift(database, shift) };
+  if (shift) {
+    const summary = summarizeShift(database, shift);
+    return { kind: 'OPEN_SHIFT', shift, summary, countAdvice: colleaguesCash(context) };
+  }
   if (cashRecordingMode(database) === 'NO_SHIFT') return { kind: 'DAILY_DRAWER' };
-  const suggestion = suggestedOpeningCash(context);
   return {
     kind: 'NO_OPEN_SHIFT',
-    suggestedOpeningCash: suggestion,
-    countAdvice: countAdvice(database, suggestion !== null),
+    suggestedOpeningCash: suggestedOpeningCash(context),
+    countAdvice: countAdvice(context),
   };
 }
 
 /** What somebody should know who counts the cash for a shift that begins. After a daily drawer, its cash is suggested. */
-function countAdvice(database: AppDatabase, isSuggested: boolean): string | undefined {
+function countAdvice(context: RequestContext): string | undefined {
+  const { database } = context;
   const locationId = currentLocationId(database);
-  const others = cashierShiftsAt(database, locationId).map(({ user_id }) => staffName(database, user_id) ?? '-');
-  if (others.length > 0) {
-    // Who worked on two phones without a connection may have two.
-    const names = [...new Set(others)];
-    return names.map((name) => `${name} masih buka shift: uang di lacinya jangan ikut dihitung.`).join('\n');
-  }
-  const last = isSuggested ? null : lastClosedShift(database, locationId);
-  return last ? `Terakhir dihitung ${formatRupiah(last.countedCash)}` : undefined;
+  const ofOthers = colleaguesCash(context);
+  const last = drawerBeforeShift(database) ? null : lastClosedShift(database, locationId);
+  if (ofOthers || !last) return ofOthers;
+  const moved = movedSinceCount(database, locationId, last.closedAt);
+  if (moved === 0) return `Terakhir dihitung ${formatRupiah(last.countedCash)}`;
+  const left = last.countedCash + moved;
+  return left < 0 ? undefined : `Seharusnya ada ${formatRupiah(left)}`;
+}
+
+/** Whose cash lies in the drawer and isn't the user's to count. */
+function colleaguesCash({ database, session }: RequestContext): string | undefined {
+  const others = cashierShiftsAt(database, currentLocationId(database)).filter(
+    ({ user_id }) => user_id !== session.userId,
+  );
+  // Who worked on two phones without a connection may have two.
+  const names = [...new Set(others.map(({ user_id }) => staffName(database, user_id) ?? '-'))];
+  const lines = names.map((name) => `${name} masih buka shift: uang di lacinya jangan ikut dihitung.`);
+  return lines.join('\n') || undefined;
 }
 
 export interface DrawerToday {

@@ -31,9 +31,12 @@ test('changing to shifts closes the daily drawer and suggests its cash', async (
 
 test('nobody is told to find less than nothing in the drawer, where cash was taken out that nobody had noted', async () => {
   const { call } = store;
-  await payExpense(store, { amount: 50_000 });
+  const { id } = await payExpense(store, { amount: 50_000 });
   await call.cash.changeCashMode('SHIFT');
   expect(await call.cash.loadShiftScreen()).toMatchObject({ suggestedOpeningCash: null });
+  // What is taken back since lies there again.
+  await call.finance.voidExpense(id, 'Salah input');
+  expect(await call.cash.loadShiftScreen()).toMatchObject({ suggestedOpeningCash: 0 });
 });
 
 test('open shifts stand in the way of working without, and the message says whose', async () => {

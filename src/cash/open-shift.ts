@@ -1,4 +1,5 @@
 import { writeAuditLog } from '../core/audit.ts';
+import type { AppDatabase } from '../core/database/database.ts';
 import { findRow, insertRow } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError, invalidError } from '../core/errors.ts';
@@ -15,7 +16,7 @@ import { requireNotOwnerDevice } from './booking-shift.ts';
 import { accountForPaymentMethod } from './cash-accounts.ts';
 import { missingOnAccount } from './drawer-account.ts';
 import { expectedCashOf } from './drawer-chain.ts';
-import { dateBeforeCount, findAfterOpening } from './owners-cash.ts';
+import { dateBeforeCount, findAfterOpening, movedSinceCount } from './owners-cash.ts';
 import { openShiftOfUser } from './shifts.ts';
 
 /**
@@ -71,13 +72,22 @@ export async function openShift(context: RequestContext, openingCash: number): P
   });
 }
 
-/** What the last daily drawer should have left in the drawer; null once a cashier's shift came after it. */
-export function suggestedOpeningCash({ database }: RequestContext): number | null {
+/** The daily drawer whose cash the next shift takes over; null once a cashier's shift came after it. */
+export function drawerBeforeShift(database: AppDatabase): Row<'shifts'> | null {
   const latest = database.selectOne<Row<'shifts'>>(
     'SELECT * FROM shifts WHERE location_id = ? ORDER BY opened_at DESC, id DESC LIMIT 1',
     [currentLocationId(database)],
   );
-  const left = latest && isAutoDailyDrawer(latest) ? expectedCashOf(database, latest) : null;
+  return latest && isAutoDailyDrawer(latest) ? latest : null;
+}
+
+/** What that drawer should have left by now. */
+export function suggestedOpeningCash({ database }: RequestContext): number | null {
+  const drawer = drawerBeforeShift(database);
+  if (!drawer) return null;
+  // It closes without a count, so this is all that was moved since its opening and isn't in it.
+  const moved = movedSinceCount(database, drawer.location_id, drawer.opened_at);
+  const left = expectedCashOf(database, drawer) + moved;
   // Money that was never noted was taken out: nobody finds less than nothing.
-  return left !== null && left >= 0 ? left : null;
+  return left >= 0 ? left : null;
 }

@@ -5,8 +5,9 @@ import { voidEntryId } from '../core/ids.ts';
 import { readJson } from '../core/json.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { isCashierShiftSql } from '../core/shift-kinds.ts';
+import { sumOf } from '../core/sum-of.ts';
 import { writeSilently } from '../core/sync-settings.ts';
-import { daysAfter, millisecondsAfter, nowIso } from '../core/time.ts';
+import { daysAfter, isRecent, millisecondsAfter, nowIso } from '../core/time.ts';
 import { type StoredSum, sumUpgrade } from '../sync/stored-sums.ts';
 import { countedShifts } from './late-cash.ts';
 
@@ -57,13 +58,8 @@ const longestShift = 60;
 
 /** The shift whose cash an entry has moved; null where it lay in none, or where the shift finds it without this. */
 function shiftOf(database: AppDatabase, entry: Entry, { locationId, at, shiftId }: DrawerNote): string | null {
-  const { ref_type: refType, ref_id: refId, user_id: userId } = entry;
-  // What came from no drawer goes back to none.
-  if (refType === 'expense_void') {
-    const expense = findRow(database, 'account_transactions', refId);
-    const paid = drawerNoteOf(expense);
-    if (expense && paid && shiftOf(database, expense, paid) === null) return null;
-  }
+  const { ref_type: refType, user_id: userId } = entry;
+  if (paidFromNone(database, entry)) return null;
   const openThen = (since = daysAfter(at, -longestShift)) =>
     database.selectOne<{ id: string; isOwn: boolean }>(
       // The plus keeps SQLite from reading all shifts that an outlet ever had.
@@ -82,6 +78,13 @@ function shiftOf(database: AppDatabase, entry: Entry, { locationId, at, shiftId 
   if (closedAt !== null && closedAt < at) return openThen(closedAt)?.id ?? null;
   // The cash of a voided sale is missing from its own shift anyway.
   return refType === 'sale_void' ? null : shiftId;
+}
+
+/** The expense that an entry takes back, if its money came from no drawer: it goes back to none. */
+function paidFromNone(database: AppDatabase, { ref_type: refType, ref_id: refId }: Entry): Entry | null {
+  const expense = refType === 'expense_void' ? findRow(database, 'account_transactions', refId) : null;
+  const paid = drawerNoteOf(expense);
+  return expense && paid && shiftOf(database, expense, paid) === null ? expense : null;
 }
 
 function bookOnShifts(database: AppDatabase, entryIds: readonly string[]): void {
@@ -115,6 +118,18 @@ const notedSince = (database: AppDatabase, locationId: string, at: string): Entr
        AND drawer_json ->> '$.locationId' = ? AND drawer_json ->> '$.at' >= ?`,
     [locationId, at],
   );
+
+/** What such entries have brought to a drawer, less what they took, since it was counted and nobody has it open. */
+export function movedSinceCount(database: AppDatabase, locationId: string, countedAt: string): number {
+  // Cash of an earlier time that is noted only now was missing in that count.
+  const isSince = (entry: Entry) =>
+    (drawerNoteOf(entry)?.at ?? '') >= countedAt &&
+    (entry.at >= countedAt || isRecent(entry.at, 60_000, new Date(entry.created_at)));
+  const moved = notedSince(database, locationId, countedAt).filter((entry) =>
+    isSince(paidFromNone(database, entry) ?? entry),
+  );
+  return sumOf(moved.map(({ direction, amount }) => (direction === 'IN' ? amount : -amount)));
+}
 
 /** The cash movements of such entries. They stand before the counts, which rest on them. */
 export const ownersCash: StoredSum = {

@@ -42,7 +42,7 @@ export function CountDialog<Result>(props: CountDialogProps<Result>) {
   const counted = amountFromField(amount);
   return (
     <FormDialog form={form} title={title} submitLabel={saveLabel} submitId="count-save" isReady={amount !== ''}>
-      {explanation && <Typography color="textSecondary">{explanation}</Typography>}
+      {explanation && <Typography sx={{ whiteSpace: 'pre-line' }}>{explanation}</Typography>}
       <Typography data-testid="count-expected" sx={{ fontWeight: 600 }}>
         Uang di laci seharusnya:{' '}
         <span style={{ whiteSpace: 'nowrap' }}>{expected === undefined ? '…' : formatRupiah(expected)}</span>

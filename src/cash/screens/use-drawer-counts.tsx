@@ -69,6 +69,7 @@ function OwnShiftCount() {
   return (
     <CountDialog
       title="Tutup shift"
+      explanation={page?.kind === 'OPEN_SHIFT' ? page.countAdvice : undefined}
       expected={page?.kind === 'OPEN_SHIFT' ? expectedCashInDrawer(page.summary) : undefined}
       amountLabel="Uang dihitung"
       saveLabel="Tutup shift"
