@@ -27,11 +27,13 @@ interface Transfer {
   /** Whose drawers those are, where several cashiers are on duty. */
   fromDrawerId?: string | null;
   toDrawerId?: string | null;
+  /** When it left where it was, if that is some time ago. */
+  at?: string;
 }
 
 /** Moves money between two of the store's own accounts. */
 export function transferBetweenAccounts(context: RequestContext, transfer: Transfer): void {
-  const { fromAccountId, toAccountId, fromDrawerId, toDrawerId, amount } = transfer;
+  const { fromAccountId, toAccountId, fromDrawerId, toDrawerId, amount, at } = transfer;
   if (fromAccountId === toAccountId) throw invalidError('Akun asal dan tujuan harus berbeda', 'toAccountId');
   requireAmount(amount);
   const { database, session } = context;
@@ -44,6 +46,7 @@ export function transferBetweenAccounts(context: RequestContext, transfer: Trans
       amount,
       fromDrawerId,
       toDrawerId,
+      at,
       refType: 'transfer',
       note: note ?? `Transfer ${from.name} → ${to.name}`,
     });
@@ -60,6 +63,7 @@ export function depositToCompanyCash(
   amount: number,
   note: string,
   drawerId: string | null = null,
+  at?: string,
 ): void {
   requireAmount(amount);
   const { database, session } = context;
@@ -74,6 +78,7 @@ export function depositToCompanyCash(
       toAccountId: to,
       amount,
       fromDrawerId: drawerId,
+      at,
       refType: 'outlet_deposit',
       note: withNote('Setoran outlet', note),
     });
@@ -126,13 +131,12 @@ const withNote = (what: string, note: string): string => [what, note.trim()].fil
 
 type Move = Omit<Parameters<typeof recordTransferPair>[1], 'at' | 'groupId' | 'note'> & {
   note: string;
-} & Pick<Transfer, 'fromDrawerId' | 'toDrawerId'>;
+} & Pick<Transfer, 'fromDrawerId' | 'toDrawerId' | 'at'>;
 
 /** Books both accounts, and the drawers behind them. Gives the id that both sides share. */
 function moveMoney(context: RequestContext, move: Move): string {
-  const { fromDrawerId, toDrawerId, ...accounts } = move;
+  const { fromDrawerId, toDrawerId, at = nowIso(), ...accounts } = move;
   const { fromAccountId, toAccountId, amount, note: reason } = accounts;
-  const at = nowIso();
   const groupId = uuidV7();
   const [outId, inId] = recordTransferPair(context, { ...accounts, at, groupId });
   bookExpenseOnDrawer(context, { id: outId, accountId: fromAccountId, drawerId: fromDrawerId, amount, at, reason });

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { recordAccountTransaction } from '../cash/account-transactions.ts';
-import { accountForPaymentMethod } from '../cash/cash-accounts.ts';
+import { accountBalance, accountForPaymentMethod } from '../cash/cash-accounts.ts';
+import { shiftDifference } from '../cash/late-cash.ts';
 import { insertRow } from '../core/database/rows.ts';
 import { currentLocationId, manageOutlet } from '../core/location.ts';
 import { nowIso } from '../core/time.ts';
@@ -18,6 +19,8 @@ const cashHere = async () => {
   const { outlets, here } = await store.call.finance.loadOutletCash(null);
   return { cash: outlets[0]?.cash, drawer: here?.drawer?.expectedCash, couriers: outlets[0]?.couriers };
 };
+const drawerAndBank = () =>
+  ['CASH', 'TRANSFER'].map((method) => accountForPaymentMethod(store.database, method)) as [string, string];
 const lastMovement = () =>
   store.database.selectOne('SELECT type, amount, reason FROM cash_movements ORDER BY rowid DESC');
 
@@ -52,11 +55,8 @@ test('what a courier brings lies in the drawer, and what goes to the company has
 });
 
 test('a transfer moves the drawer on either side, and says between what', async () => {
-  const { call, database } = store;
-  const [drawer, bank] = ['CASH', 'TRANSFER'].map((method) => accountForPaymentMethod(database, method)) as [
-    string,
-    string,
-  ];
+  const { call } = store;
+  const [drawer, bank] = drawerAndBank();
   await call.finance.transferBetweenAccounts({ fromAccountId: bank, toAccountId: drawer, amount: 9000, note: '' });
   expect(await cashHere()).toMatchObject({ cash: 9000, drawer: 9000 });
   expect(lastMovement()).toMatchObject({ type: 'IN', reason: 'Transfer Rekening Bank → Laci Kasir' });
@@ -87,6 +87,26 @@ test('each refusal says why, and leaves no trace', async () => {
     ['INVALID', 'Nominal harus lebih dari 0', () => Object.assign(transfer, { amount: 1 })],
     ['NOT_FOUND', 'Akun kas/bank tidak ditemukan', () => undefined],
   ]);
+});
+
+test('cash that was taken before a cashier counted without it leaves the drawer once, wherever it went', async () => {
+  const { call, database } = store;
+  await call.cash.changeCashMode('SHIFT');
+  const { id } = await call.cash.openShift(700_000);
+  vi.setSystemTime('2026-01-05T09:00:00Z');
+  await call.cash.closeOwnShift(100_000, '');
+  const at = '2026-01-05T05:00:00.000Z';
+  const [drawer, bank] = drawerAndBank();
+  vi.setSystemTime('2026-01-05T10:00:00Z');
+  await call.finance.depositToCompanyCash(500_000, '', null, at);
+  await call.finance.transferBetweenAccounts({
+    fromAccountId: drawer,
+    toAccountId: bank,
+    amount: 100_000,
+    note: '',
+    at,
+  });
+  expect([accountBalance(database, drawer), shiftDifference(database, id)]).toEqual([100_000, 0]);
 });
 
 test('other outlets are looked at from here, and a cashier sees no accounts', async () => {

@@ -18,11 +18,11 @@ export const DateTimeField = ({ first, last, value, helperText, ...props }: Date
     helperText={helperText ?? (value ? longDateText(value) : ' ')}
     slotProps={{
       inputLabel: { shrink: true },
-      // A day and its time have one line.
+      // A day and its time have one line, in a dialog too.
       htmlInput: {
         min: dateTimeFieldText(first),
         max: dateTimeFieldText(last),
-        style: { fontSize: 'min(1rem, 20px)' },
+        style: { fontSize: 'min(1rem, 18px)' },
       },
     }}
   />

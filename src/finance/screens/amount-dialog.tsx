@@ -3,10 +3,12 @@ import Typography from '@mui/material/Typography';
 import { useClose } from 'kovani_mobile_ui';
 import { WhoseDrawer } from '../../cash/screens/whose-drawer.tsx';
 import { amountFieldText, amountFromField, formatRupiah } from '../../core/formats.ts';
+import { DateTimeField } from '../../screen_pieces/date-time-field.tsx';
 import { useFeedback } from '../../screen_pieces/feedback.tsx';
 import { MoneyField } from '../../screen_pieces/fields.tsx';
 import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
 import { useForm } from '../../screen_pieces/use-form.ts';
+import { usePaidAt } from './use-paid-at.ts';
 
 interface AmountDialogProps {
   title: string;
@@ -17,23 +19,27 @@ interface AmountDialogProps {
   hint: string;
   /** Whether the money leaves the drawer, or comes to it. */
   isTaken: boolean;
-  save: (amount: number, note: string, drawerId: string | null) => Promise<void>;
+  /** Asks since when it isn't there: somebody may have counted the drawer by now. */
+  asksTime?: boolean;
+  save: (amount: number, note: string, drawerId: string | null, at: string) => Promise<void>;
   /** What the user reads once the amount, such as "Rp50.000", is booked. */
   savedText: (amount: string) => string;
 }
 
 /** Asks how much money changes hands. */
 export function AmountDialog(props: AmountDialogProps) {
-  const { title, submitLabel, initialAmount, notHere, hint, isTaken, save, savedText } = props;
+  const { title, submitLabel, initialAmount, notHere, hint, isTaken, asksTime, save, savedText } = props;
   const close = useClose();
   const { showMessage } = useFeedback();
-  const start = { amount: amountFieldText(initialAmount), note: '', drawerId: null as string | null };
-  const form = useForm(start, async (typed) => {
+  const paidAt = usePaidAt();
+  const start = { amount: amountFieldText(initialAmount), note: '', drawerId: null as string | null, at: paidAt.now };
+  const saveTyped = async (typed: typeof start) => {
     const amount = amountFromField(typed.amount);
-    await save(amount, typed.note, typed.drawerId);
+    await save(amount, typed.note, typed.drawerId, paidAt.timeOf(typed.at));
     close();
     showMessage(savedText(formatRupiah(amount)));
-  });
+  };
+  const form = useForm(start, saveTyped, { check: ({ at }) => ({ at: paidAt.problemOf(at) }) });
   return (
     <FormDialog form={form} title={title} submitLabel={submitLabel}>
       {notHere && <Typography>{notHere}</Typography>}
@@ -43,6 +49,7 @@ export function AmountDialog(props: AmountDialogProps) {
         taken={isTaken ? amountFromField(form.values.amount) : undefined}
         {...form.choice('drawerId')}
       />
+      {asksTime && <DateTimeField label="Diambil pada" {...paidAt.range} {...form.field('at')} />}
       <TextField label="Catatan (opsional)" {...form.field('note')} />
     </FormDialog>
   );

@@ -11,10 +11,9 @@ import { useState } from 'react';
 import { WhoseDrawer } from '../../cash/screens/whose-drawer.tsx';
 import { AppError } from '../../core/errors.ts';
 import { amountFromField } from '../../core/formats.ts';
-import { daysAfter, isoUtc, nowIso } from '../../core/time.ts';
 import { PhotoPicture } from '../../sales/screens/photo-picture.tsx';
 import { call, startLongWork } from '../../screen_pieces/call.ts';
-import { DateTimeField, dateTimeFieldText } from '../../screen_pieces/date-time-field.tsx';
+import { DateTimeField } from '../../screen_pieces/date-time-field.tsx';
 import { useFeedback } from '../../screen_pieces/feedback.tsx';
 import { MoneyField, RadioRows, SwitchRow } from '../../screen_pieces/fields.tsx';
 import { FormScreen } from '../../screen_pieces/form-screen.tsx';
@@ -24,6 +23,7 @@ import { useForm } from '../../screen_pieces/use-form.ts';
 import { useRead } from '../../screen_pieces/use-read.ts';
 import { accountWithBalance } from '../account-text.ts';
 import type { ExpenseFormStart } from '../expense-form.ts';
+import { usePaidAt } from './use-paid-at.ts';
 
 const title = 'Catat pengeluaran';
 
@@ -46,11 +46,10 @@ function ExpenseForm({ start }: { start: ExpenseFormStart }) {
   const { id, categories, accounts, drawerAccountId, canPay, hasOwnShift } = start;
   const close = useClose<boolean>();
   const { showMessage } = useFeedback();
-  const [now] = useState(() => new Date());
+  const paidAt = usePaidAt();
   const [photo, setPhoto] = useState<Uint8Array | null>(null);
   const [chosen] = useState(() => new ChosenPhotos<Uint8Array>());
-  const known = { ...emptyExpense, id, at: dateTimeFieldText(now), accountId: drawerAccountId };
-  const firstDay = new Date(daysAfter(now, -365));
+  const known = { ...emptyExpense, id, at: paidAt.now, accountId: drawerAccountId };
 
   const save = async (typed: typeof known) => {
     const receipt = (await chosen.read()).at(-1) ?? photo;
@@ -58,8 +57,7 @@ function ExpenseForm({ start }: { start: ExpenseFormStart }) {
       ...typed,
       category: typed.category ?? '',
       amount: amountFromField(typed.amount),
-      // Only who has chosen a time means an earlier one than now.
-      at: typed.at === known.at ? nowIso() : isoUtc(new Date(typed.at)),
+      at: paidAt.timeOf(typed.at),
     });
     const problem = receipt && (await sendReceipt(typed.id, receipt));
     showMessage(`Pengeluaran ${number} tersimpan${problem ? ` — foto nota belum terkirim (${problem})` : ''}`, {
@@ -71,10 +69,7 @@ function ExpenseForm({ start }: { start: ExpenseFormStart }) {
     draft: 'expense',
     check: ({ category, at }) => ({
       category: category === null ? 'Pilih kategori dulu' : undefined,
-      at:
-        at >= dateTimeFieldText(firstDay) && at <= dateTimeFieldText(new Date())
-          ? undefined
-          : 'Pilih waktu dalam setahun terakhir',
+      at: paidAt.problemOf(at),
     }),
   });
   const { field, values, change } = form;
@@ -101,7 +96,7 @@ function ExpenseForm({ start }: { start: ExpenseFormStart }) {
         onChange={(category) => change({ category, id: values.id })}
       />
       <MoneyField label="Nominal" {...field('amount')} />
-      <DateTimeField label="Tanggal & jam" first={firstDay} last={now} {...field('at')} />
+      <DateTimeField label="Tanggal & jam" {...paidAt.range} {...field('at')} />
       {accounts ? (
         <SelectField
           id="expense-account"

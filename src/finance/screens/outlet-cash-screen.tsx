@@ -84,6 +84,7 @@ function DepositButton({ drawer, mayTransfer }: { drawer: DrawerNow | null; mayT
       notHere={mayTransfer && 'Ke bank? Pakai Transfer antar akun.'}
       hint={drawer ? mostText(drawer.expectedCash) : 'Langsung tercatat di kas perusahaan'}
       isTaken
+      asksTime={mayTransfer}
       save={call.finance.depositToCompanyCash}
       savedText={(amount) => `Setoran ${amount} tercatat`}
     />
@@ -150,7 +151,7 @@ function CourierRow({ courier: { courierUserId, name, amount } }: { courier: Cou
       initialAmount={amount}
       hint={mostText(amount)}
       isTaken={false}
-      save={(...received) => call.finance.receiveCourierDeposit(courierUserId, ...received)}
+      save={(received, note, drawerId) => call.finance.receiveCourierDeposit(courierUserId, received, note, drawerId)}
       savedText={(received) => `Setoran kurir ${received} diterima`}
     />
   );

@@ -4,12 +4,14 @@ import type { CashAccountOption } from '../../cash/cash-accounts.ts';
 import { WhoseDrawer } from '../../cash/screens/whose-drawer.tsx';
 import { amountFromField, formatRupiah } from '../../core/formats.ts';
 import { call } from '../../screen_pieces/call.ts';
+import { DateTimeField } from '../../screen_pieces/date-time-field.tsx';
 import { useFeedback } from '../../screen_pieces/feedback.tsx';
 import { MoneyField } from '../../screen_pieces/fields.tsx';
 import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
 import { SelectField } from '../../screen_pieces/select-field.tsx';
 import { useForm } from '../../screen_pieces/use-form.ts';
 import { accountWithBalance } from '../account-text.ts';
+import { usePaidAt } from './use-paid-at.ts';
 
 export interface TransferDialogProps {
   accounts: readonly CashAccountOption[];
@@ -21,13 +23,20 @@ export function TransferDialog({ accounts, drawerAccountId = '' }: TransferDialo
   const close = useClose();
   const { showMessage } = useFeedback();
   const bank = accounts.find(({ type }) => type === 'BANK');
-  const start = { fromAccountId: drawerAccountId, toAccountId: bank?.id ?? '', amount: '', note: '' };
+  const paidAt = usePaidAt();
+  const start = { fromAccountId: drawerAccountId, toAccountId: bank?.id ?? '', amount: '', note: '', at: paidAt.now };
   const unasked: Record<'fromDrawerId' | 'toDrawerId', string | null> = { fromDrawerId: null, toDrawerId: null };
-  const form = useForm({ ...start, ...unasked }, async (typed) => {
+  /** Only of cash in a drawer it matters when it was taken: somebody may have counted that by now. */
+  const isDrawer = (accountId: string) => accounts.some(({ id, type }) => id === accountId && type === 'CASH_DRAWER');
+  const transfer = async (typed: typeof start & typeof unasked) => {
     const amount = amountFromField(typed.amount);
-    await call.finance.transferBetweenAccounts({ ...typed, amount });
+    const at = isDrawer(typed.fromAccountId) ? paidAt.timeOf(typed.at) : undefined;
+    await call.finance.transferBetweenAccounts({ ...typed, amount, at });
     close();
     showMessage(`Transfer ${formatRupiah(amount)} tercatat`);
+  };
+  const form = useForm({ ...start, ...unasked }, transfer, {
+    check: (typed) => ({ at: isDrawer(typed.fromAccountId) ? paidAt.problemOf(typed.at) : undefined }),
   });
   const { fromAccountId, toAccountId, amount } = form.values;
   /** A refusal doesn't tell on which side it asks for the drawer: that is where none is chosen. */
@@ -46,6 +55,7 @@ export function TransferDialog({ accounts, drawerAccountId = '' }: TransferDialo
       <SelectField label="Ke akun" options={accounts} {...form.choice('toAccountId')} />
       <WhoseDrawer accountId={toAccountId} {...drawer('toDrawerId')} />
       <MoneyField label="Nominal" {...form.field('amount')} />
+      {isDrawer(fromAccountId) && <DateTimeField label="Diambil pada" {...paidAt.range} {...form.field('at')} />}
       <TextField label="Catatan (opsional)" {...form.field('note')} />
     </FormDialog>
   );
