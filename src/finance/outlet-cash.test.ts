@@ -134,4 +134,10 @@ test('other outlets are looked at from here, and a cashier sees no accounts', as
     hasShifts: false,
     accounts: null,
   });
+  // Whose only outlet this is, brings its money away.
+  workAs(store, addStaff(store, 'Cici', 'CASHIER', { location_ids_json: JSON.stringify([here]) }));
+  expect(await call.finance.loadOutletCash('ALL')).toMatchObject({
+    outlets: [{ id: here }],
+    here: { drawer: { expectedCash: 1000 } },
+  });
 });

@@ -52,7 +52,7 @@ export interface DrawerNow {
 export function loadOutletCash(context: RequestContext, branch: string | null): OutletCashPage {
   const { database } = context;
   const hereId = currentLocationId(database);
-  const isHere = branch === null || branch === hereId || !hasMultipleStores(database);
+  const isHere = !hasMultipleStores(database) || branchScopeFor(context, branch) === hereId;
   const accounts = hasPermission(context, 'finance.manage') ? listCashAccounts(context) : null;
   return {
     outlets: isHere ? [cashHere(database, hereId)] : listOutletCash(context, branch),
@@ -75,7 +75,7 @@ function drawerNow(context: RequestContext): DrawerNow | null {
   return shift && { isOwnShift: !isAutoDailyDrawer(shift), expectedCash: expectedCashOf(context.database, shift) };
 }
 
-function listOutletCash(context: RequestContext, branch: string): OutletCash[] {
+function listOutletCash(context: RequestContext, branch: string | null): OutletCash[] {
   const { database } = context;
   const scope = branchScopeFor(context, branch);
   return listLocations(database)
