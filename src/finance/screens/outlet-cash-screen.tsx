@@ -58,6 +58,9 @@ export function OutletCashScreen({ branch: firstBranch }: { branch: string | nul
                 <AmountRow key={id} label={name} value={formatRupiah(balance)} />
               ))}
             </Card>
+            <Typography variant="body2" color="textSecondary" sx={{ mt: 1 }}>
+              Rekening dihitung dari 0 sejak memakai aplikasi, jadi bisa berbeda dari saldo di bank.
+            </Typography>
           </>
         )}
       </MaxWidthContainer>
