@@ -1,4 +1,4 @@
-import { isGivenBackSql } from '../cash/money-given-back.ts';
+import { isGivenBackSql, isToCheck } from '../cash/money-given-back.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { findRow, updateWhere } from '../core/database/rows.ts';
@@ -8,9 +8,6 @@ import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { nowIso } from '../core/time.ts';
 import { requireOwnOutletSale } from './document-outlet.ts';
-
-/** Of payments that nobody has seen arrive yet. */
-export const isToCheck = "verification_status IN ('PENDING', 'MISMATCH')";
 
 export type PaymentToCheck = Pick<Row<'payments'>, 'id' | 'method' | 'amount'>;
 

@@ -70,24 +70,35 @@ test('money that nobody has seen arrive can be checked off', async () => {
 });
 
 test.each([
-  ['TRANSFER', 0],
-  ['CASH', 50_000],
-] as const)('what nobody has seen arrive and went back whole by %s leaves Rp%i to look for', async (method, left) => {
-  const { call, context, database } = store;
-  const oil = (database.selectOne('SELECT id FROM item_variants') as { id: string }).id;
-  sale = await sell(store, [[oil, 1_000]], { payments: [{ method: 'QRIS_STATIC', amount: 50_000 }] });
-  expect((await call.sales.loadRefundForm(sale.saleId, [])).usualMethod).toBe('TRANSFER');
-  await takeBack(store, sale, { 0: 400 }, { method: 'TRANSFER' });
-  expect((await detail()).paymentsToCheck).toHaveLength(1);
-  await takeBack(store, sale, { 0: 600 }, { method });
+  ['TRANSFER', 0, 0],
+  ['CASH', 0, 50_000],
+  ['STORE_CREDIT', 0, 50_000],
+  ['TRANSFER', 20_000, 30_000],
+] as const)(
+  'what nobody has seen arrive and went back whole by %s, %i paid in cash besides, leaves %i to look for',
+  async (method, cash, left) => {
+    const { call, context, database } = store;
+    const oil = (database.selectOne('SELECT id FROM item_variants') as { id: string }).id;
+    sale = await sell(store, [[oil, 1_000]], {
+      customerId: addCustomer(store, 'Siti'),
+      payments: [
+        { method: 'CASH', amount: cash },
+        { method: 'QRIS_STATIC', amount: 50_000 - cash },
+      ],
+    });
+    expect((await call.sales.loadRefundForm(sale.saleId, [])).usualMethod).toBe('TRANSFER');
+    await takeBack(store, sale, { 0: 400 }, { method: 'TRANSFER' });
+    expect((await detail()).paymentsToCheck).toHaveLength(1);
+    await takeBack(store, sale, { 0: 600 }, { method });
 
-  const { transactions } = await call.sales.loadTransactions({ ...today(), period: 'MONEY', search: '' });
-  const [listed] = (await call.sales.loadTransactions({ ...today(), search: sale.number })).transactions;
-  const { toCheck } = salesSummary(context, [new Date(2026, 4, 9).toISOString(), new Date().toISOString()]);
-  const isLookedFor = left > 0;
-  expect([transactions.length, (await detail()).paymentsToCheck.length]).toEqual(isLookedFor ? [1, 1] : [0, 0]);
-  expect([listed?.needsCheck, toCheck]).toEqual([isLookedFor, left]);
-});
+    const { transactions } = await call.sales.loadTransactions({ ...today(), period: 'MONEY', search: '' });
+    const [listed] = (await call.sales.loadTransactions({ ...today(), search: sale.number })).transactions;
+    const { toCheck } = salesSummary(context, [new Date(2026, 4, 9).toISOString(), new Date().toISOString()]);
+    const isLookedFor = left > 0;
+    expect([transactions.length, (await detail()).paymentsToCheck.length]).toEqual(isLookedFor ? [1, 1] : [0, 0]);
+    expect([listed?.needsCheck, toCheck]).toEqual([isLookedFor, left]);
+  },
+);
 
 test('returns are listed with all that was taken back', async () => {
   store.database.execute('UPDATE receivables SET paid_amount = 60000');

@@ -1,10 +1,9 @@
-import { isGivenBackSql } from '../cash/money-given-back.ts';
+import { isGivenBackSql, isToCheck } from '../cash/money-given-back.ts';
 import { branchScopeFor, liveAllowedLocationIds, locationFilterSql } from '../core/access.ts';
 import { hasTable } from '../core/database/rows.ts';
 import { allOf, type SqlPart } from '../core/database/sql-part.ts';
 import { type PeriodSelection, periodTimes } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { isToCheck } from './payments-to-check.ts';
 import { isVoidRequestedSql } from './void-request.ts';
 
 export interface TransactionSearch {
