@@ -43,10 +43,6 @@ export interface FormSupplier {
   paymentTermDays: number;
 }
 
-/** Who gives a term isn't paid when the goods come. */
-export const usualPaymentOf = (supplier: FormSupplier | null): PurchasePayment =>
-  supplier && supplier.paymentTermDays > 0 ? 'CREDIT' : 'CASH';
-
 export function goodsReceiptInputFromForm(form: GoodsReceiptForm): GoodsReceiptInput {
   const { id, supplier, lines, taxMode, taxRate, supplierInvoiceNo, note, paymentType, accountId, dueDate } = form;
   const isCredit = paymentType === 'CREDIT';

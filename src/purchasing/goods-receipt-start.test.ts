@@ -67,6 +67,12 @@ test('a supplier who is no longer active is dropped, with the term', async () =>
   });
 });
 
+test('where nobody can pay a debt later, a delivery begins as paid, whoever brings it', async () => {
+  store.database.execute("UPDATE module_flags SET enabled = 0 WHERE key = 'finance'");
+  expect((await start(supplier)).form.paymentType).toBe('CASH');
+  expect((await store.call.purchasing.chooseReceiptSupplier(supplier, [])).usualPayment).toBe('CASH');
+});
+
 test('costs follow the supplier and the unit, except where somebody typed one', async () => {
   const { call } = store;
   // A carton's own code brings cartons.

@@ -5,8 +5,9 @@ import { loadVariantUnits } from '../catalog/variant-units.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { bpsToPercentText } from '../core/percent-text.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { requireBusinessProfile } from '../core/settings.ts';
-import { type FormSupplier, type GoodsReceiptForm, usualPaymentOf } from './goods-receipt-form.ts';
+import { isModuleOn, requireBusinessProfile } from '../core/settings.ts';
+import type { FormSupplier, GoodsReceiptForm } from './goods-receipt-form.ts';
+import type { PurchasePayment } from './goods-receipt-input.ts';
 import { type GoodsReceiptFormLine, selectedPurchaseUnit, withUsualCosts } from './goods-receipt-line.ts';
 import { loadPaymentAccounts, type PaymentAccounts } from './payment-accounts.ts';
 import { canRecordPurchasePayments } from './purchasing-access.ts';
@@ -48,7 +49,7 @@ export function startGoodsReceiptForm(
       taxRate: bpsToPercentText(usualTaxRateBps(context)),
       supplierInvoiceNo: '',
       note: '',
-      paymentType: usualPaymentOf(supplier),
+      paymentType: usualPaymentOf(context.database, supplier),
       accountId,
       dueDate: null,
       paysPartNow: false,
@@ -69,21 +70,30 @@ const findActiveSupplier = (database: AppDatabase, supplierId: string | null): F
     [supplierId],
   );
 
+/** Who gives a term isn't paid when the goods come; but a debt needs the module in which it is paid. */
+const usualPaymentOf = (database: AppDatabase, supplier: FormSupplier | null): PurchasePayment =>
+  supplier && supplier.paymentTermDays > 0 && isModuleOn(database, 'finance') ? 'CREDIT' : 'CASH';
+
 export interface ChosenSupplier {
   supplier: FormSupplier | null;
+  usualPayment: PurchasePayment;
   /** What one base unit of each variant is likely to cost now. */
   usualCosts: Map<string, number>;
 }
 
 /** Another supplier has other prices, also for what is on the form already. */
-export const chooseReceiptSupplier = (
+export function chooseReceiptSupplier(
   { database }: RequestContext,
   supplierId: string,
   variantIds: readonly string[],
-): ChosenSupplier => ({
-  supplier: findActiveSupplier(database, supplierId),
-  usualCosts: loadUsualCosts(database, supplierId, variantIds),
-});
+): ChosenSupplier {
+  const supplier = findActiveSupplier(database, supplierId);
+  return {
+    supplier,
+    usualPayment: usualPaymentOf(database, supplier),
+    usualCosts: loadUsualCosts(database, supplierId, variantIds),
+  };
+}
 
 /** Goods that were picked, as a line of the form; null when nobody counts their stock. */
 export function pickReceiptGoods(

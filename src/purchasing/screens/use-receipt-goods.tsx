@@ -7,7 +7,7 @@ import { call } from '../../screen_pieces/call.ts';
 import { CodeScanScreen } from '../../screen_pieces/code-scan-screen.tsx';
 import { useAction } from '../../screen_pieces/use-action.ts';
 import type { Form } from '../../screen_pieces/use-form.ts';
-import { type GoodsReceiptForm, usualPaymentOf } from '../goods-receipt-form.ts';
+import type { GoodsReceiptForm } from '../goods-receipt-form.ts';
 import { addGoodsLine, type GoodsReceiptFormLine, lineUnitCode, withUsualCosts } from '../goods-receipt-line.ts';
 import { ReceiptLineDialog } from './receipt-line-dialog.tsx';
 import { SupplierPicker } from './supplier-picker.tsx';
@@ -54,13 +54,13 @@ export function useReceiptGoods(form: Form<GoodsReceiptForm>) {
     const chosenId = await push<string>(<SupplierPicker />);
     if (chosenId === undefined) return;
     const variantIds = form.current().lines.map(({ variantId }) => variantId);
-    const { supplier, usualCosts } = await call.purchasing.chooseReceiptSupplier(chosenId, variantIds);
+    const chosen = await call.purchasing.chooseReceiptSupplier(chosenId, variantIds);
     const { lines, paymentType, paymentSetByHand } = form.current();
     form.change({
-      supplier,
+      supplier: chosen.supplier,
       dueDate: null,
-      lines: withUsualCosts(lines, usualCosts),
-      paymentType: paymentSetByHand ? paymentType : usualPaymentOf(supplier),
+      lines: withUsualCosts(lines, chosen.usualCosts),
+      paymentType: paymentSetByHand ? paymentType : chosen.usualPayment,
     });
   });
 
