@@ -140,3 +140,21 @@ test('a bill that was entered before is asked about, together with a price that 
   await page.getByTestId('gr-result-done').waitFor();
   expect(phone.problems).toEqual([]);
 });
+
+test('a part that comes for the first time is added from its delivery, and counted once', async () => {
+  await beginDeliveryOf('Jaya Motor');
+  await page.getByTestId('gr-add-item').click();
+  await page.getByTestId('gp-search').fill('Kampas rem');
+  await page.getByRole('button', { name: 'Part baru' }).click();
+  await page.getByTestId('new-part-price').fill('45000');
+  await page.getByTestId('new-part-save').click();
+  await page.getByTestId('gl-qty').fill('6');
+  await page.getByTestId('gl-ok').click();
+  await page.getByTestId('gr-save').click();
+  await page.getByTestId('gr-result-done').click();
+  await page.goBack();
+  await page.goBack();
+  await page.getByTestId('home-products').click();
+  await page.getByText('6 pcs', { exact: true }).waitFor();
+  expect(phone.problems).toEqual([]);
+});

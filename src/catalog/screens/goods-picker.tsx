@@ -1,6 +1,7 @@
 import Add from '@mui/icons-material/Add';
 import Goods from '@mui/icons-material/Inventory2Outlined';
 import QrCodeScanner from '@mui/icons-material/QrCodeScanner';
+import Button from '@mui/material/Button';
 import IconButton from '@mui/material/IconButton';
 import { useClose, useNavigator, useWindowSize } from 'kovani_mobile_ui';
 import { AppError } from '../../core/errors.ts';
@@ -10,9 +11,11 @@ import { CodeScanScreen } from '../../screen_pieces/code-scan-screen.tsx';
 import { ListRow } from '../../screen_pieces/list-row.tsx';
 import { ListScreen, ListSearch } from '../../screen_pieces/list-screen.tsx';
 import { LongList } from '../../screen_pieces/long-list.tsx';
+import { useMay, useMayCall } from '../../screen_pieces/session.tsx';
 import { useAction } from '../../screen_pieces/use-action.ts';
 import { useLongSearch } from '../../screen_pieces/use-long-search.ts';
 import { useRead } from '../../screen_pieces/use-read.ts';
+import { NewPartDialog } from '../../workshop/screens/new-part-dialog.tsx';
 import type { FoundCode } from '../catalog-search.ts';
 import { type CatalogVariantRow, variantLabelOfRow } from '../variant-rows.ts';
 
@@ -55,7 +58,7 @@ export function GoodsPicker() {
         search={list}
         found={rows?.length}
         empty={
-          query.trim() ? `Tidak ada barang "${query}"` : 'Belum ada barang berstok. Tambahkan di Sparepart & stok.'
+          query.trim() ? <UnknownGoods name={query} /> : 'Belum ada barang berstok. Tambahkan di Sparepart & stok.'
         }
       >
         {(row) => (
@@ -70,6 +73,28 @@ export function GoodsPicker() {
         )}
       </LongList>
     </ListScreen>
+  );
+}
+
+/** What comes for the first time has no stock yet: its delivery brings it. */
+function UnknownGoods({ name }: { name: string }) {
+  const close = useClose<FoundCode>();
+  const { showDialog } = useNavigator();
+  const mayCall = useMayCall();
+  const mayAdd = useMay('catalog.manage') && mayCall(call.workshop.createPartFromOrder);
+  const add = async () => {
+    const row = await showDialog<CatalogVariantRow>(<NewPartDialog name={name} />);
+    if (row) close({ row, unit: null });
+  };
+  return (
+    <>
+      {`Tidak ada barang "${name}"`}
+      {mayAdd && (
+        <Button startIcon={<Add />} onClick={add} sx={{ display: 'flex', mx: 'auto', mt: 2 }}>
+          Part baru
+        </Button>
+      )}
+    </>
   );
 }
 

@@ -38,7 +38,13 @@ export function GoodsFields({ form, editor }: GoodsFieldsProps) {
       )}
       <DecimalField label="Stok minimum (pengingat)" {...form.field('minStock', 'kosong = tidak diingatkan')} />
       {!form.values.hasStockHistory && (
-        <DecimalField label="Stok awal" {...form.field('initialStock', `jumlah barang yang ada sekarang${inWork}`)} />
+        <DecimalField
+          label="Stok awal"
+          {...form.field(
+            'initialStock',
+            `jumlah barang yang ada sekarang, tanpa yang akan dicatat di Terima barang${inWork}`,
+          )}
+        />
       )}
       <OtherUnits form={form} units={editor.units} />
     </>
