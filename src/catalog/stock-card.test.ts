@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { currentLocationId } from '../core/location.ts';
 import { recordStockMovement, type StockMovementRequest } from '../inventory/ledger.ts';
+import { addOrder, addOrderLine } from '../testing/test-orders.ts';
 import { addProduct, goods } from '../testing/test-products.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
@@ -77,4 +78,14 @@ test('goods that were taken out of sale have no card, and costs are for those wh
     code: 'NOT_FOUND',
     message: 'Varian tidak ditemukan',
   });
+});
+
+test('the card says what lies on the shelf while parts are on vehicles', async () => {
+  move(2000);
+  const order = addOrder(store, { status: 'IN_PROGRESS' });
+  addOrderLine(store, order, { variant_id: oil });
+  const card = () => store.call.catalog.loadVariantStockCard(oil);
+  expect(await card()).toMatchObject({ shelfMilli: 2000, inWorkMilli: 1000 });
+  await store.call.serviceOrders.changeServiceOrderStatus(order, 'READY');
+  expect(await card()).toMatchObject({ variant: { onHandMilli: 2000 }, shelfMilli: 1000, inWorkMilli: 0 });
 });

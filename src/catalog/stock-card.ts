@@ -4,6 +4,8 @@ import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { sumOf } from '../core/sum-of.ts';
+import { nowIso } from '../core/time.ts';
+import { inWorkMilli, takenGoods, takenMilli } from '../inventory/shelf-stock.ts';
 import { selectInventoryRows } from './inventory-list.ts';
 import { stockValueOf } from './quantities.ts';
 import { sold } from './stock-totals.ts';
@@ -12,6 +14,10 @@ import type { InventoryVariantRow } from './variant-rows.ts';
 /** Everything that a variant's stock card shows. */
 export interface StockCard {
   variant: InventoryVariantRow;
+  /** What should lie on the shelf: the books still hold what is on a vehicle that stands ready. */
+  shelfMilli: number;
+  /** How much of that may be on vehicles by now. */
+  inWorkMilli: number;
   /** Null for those who may not see what goods cost. */
   stockValue: number | null;
   /** The newest first. */
@@ -48,6 +54,8 @@ export function loadVariantStockCard(context: RequestContext, variantId: string)
      WHERE m.variant_id = ? AND m.location_id = ? AND m.qty_milli <> 0 ORDER BY m.at DESC, m.id DESC LIMIT ?`,
     [variantId, currentLocationId(database), movementsShown],
   );
+  const now = nowIso();
+  const taken = takenGoods(database, currentLocationId(database), now);
   let balanceMilli = variant.onHandMilli;
   const movements = newest.map((movement) => {
     const balanceAfterMilli = balanceMilli;
@@ -56,6 +64,8 @@ export function loadVariantStockCard(context: RequestContext, variantId: string)
   });
   return {
     variant,
+    shelfMilli: variant.onHandMilli - takenMilli(taken, variantId, now),
+    inWorkMilli: inWorkMilli(taken, variantId),
     stockValue: variant.avgCost === null ? null : stockValueOf(variant.onHandMilli, variant.avgCost),
     movements,
     totalInMilli: sumOf(movements.map(({ qtyMilli }) => Math.max(qtyMilli, 0))),

@@ -1,14 +1,16 @@
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { useClose } from 'kovani_mobile_ui';
-import { formatQtyMilli, formatQtyWithUnit } from '../../core/formats.ts';
+import { formatQtyWithUnit } from '../../core/formats.ts';
+import { inWorkText } from '../../inventory/screens/opname-edits.ts';
 import { call } from '../../screen_pieces/call.ts';
 import { DecimalField, MoneyField } from '../../screen_pieces/fields.tsx';
 import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
 import { ToggleChoice } from '../../screen_pieces/toggle-choice.tsx';
 import { useForm } from '../../screen_pieces/use-form.ts';
 import { adjustmentFromForm, type StockAdjustmentForm, typedChangeMilli } from '../stock-adjustment-form.ts';
-import { type InventoryVariantRow, variantDisplayName } from '../variant-rows.ts';
+import type { StockCard } from '../stock-card.ts';
+import { variantDisplayName } from '../variant-rows.ts';
 
 const titles: Record<StockAdjustmentForm['kind'], string> = {
   in: 'Stok masuk',
@@ -17,12 +19,13 @@ const titles: Record<StockAdjustmentForm['kind'], string> = {
 };
 
 interface StockAdjustmentDialogProps {
-  variant: InventoryVariantRow;
+  card: StockCard;
   kind: StockAdjustmentForm['kind'];
 }
 
 /** Adds, corrects or writes off stock by hand. */
-export function StockAdjustmentDialog({ variant, kind }: StockAdjustmentDialogProps) {
+export function StockAdjustmentDialog({ card, kind }: StockAdjustmentDialogProps) {
+  const { variant, shelfMilli, inWorkMilli } = card;
   const close = useClose();
   const form = useForm<StockAdjustmentForm>(
     {
@@ -42,16 +45,21 @@ export function StockAdjustmentDialog({ variant, kind }: StockAdjustmentDialogPr
 
   const { onHandMilli, unitCode } = variant;
   const changeMilli = typedChangeMilli(form.values);
-  // People type what they have counted.
+  // People compare it with what they have counted.
+  const isCorrection = kind === 'adjust';
+  const stockText = isCorrection
+    ? `di rak ${formatQtyWithUnit(shelfMilli, unitCode)}`
+    : `stok ${formatQtyWithUnit(onHandMilli, unitCode)}`;
   const outcome =
-    kind === 'adjust' && changeMilli !== null ? `Jadi ${formatQtyWithUnit(onHandMilli + changeMilli, unitCode)}` : null;
+    isCorrection && changeMilli !== null ? `Jadi ${formatQtyWithUnit(shelfMilli + changeMilli, unitCode)}` : null;
 
   return (
     <FormDialog form={form} title={titles[kind]} submitLabel="Simpan">
       <Typography>
-        {variantDisplayName(variant)} · stok {formatQtyMilli(onHandMilli)} {unitCode}
+        {variantDisplayName(variant)} · {stockText}
       </Typography>
-      {kind === 'adjust' && (
+      {isCorrection && inWorkMilli > 0 && <Typography variant="body2">{inWorkText(inWorkMilli)}</Typography>}
+      {isCorrection && (
         <ToggleChoice
           options={{ more: 'Tambah', less: 'Kurangi' }}
           value={form.values.reduces ? 'less' : 'more'}

@@ -13,7 +13,6 @@ import { TextAndAmount, withWholeNumbers } from '../../screen_pieces/list-row.ts
 import { LongList } from '../../screen_pieces/long-list.tsx';
 import type { StockAdjustmentForm } from '../stock-adjustment-form.ts';
 import type { StockCard, StockCardMovement } from '../stock-card.ts';
-import type { InventoryVariantRow } from '../variant-rows.ts';
 import { StockAdjustmentDialog } from './stock-adjustment-dialog.tsx';
 
 /** The figures of the card, and below them its movements, which may be hundreds. */
@@ -22,7 +21,7 @@ export function StockCardContents({ card }: { card: StockCard }) {
   return (
     <MaxWidthContainer maxWidth={840}>
       <Figures card={card} />
-      {mayAdjustStock && <AdjustmentButtons variant={variant} />}
+      {mayAdjustStock && <AdjustmentButtons card={card} />}
       {!variant.isArchived && <PublicPriceSwitch itemId={variant.itemId} />}
       <SectionHeader
         title="Kartu stok"
@@ -61,10 +60,10 @@ function Figures({ card: { variant, stockValue } }: { card: StockCard }) {
   );
 }
 
-function AdjustmentButtons({ variant }: { variant: InventoryVariantRow }) {
+function AdjustmentButtons({ card }: { card: StockCard }) {
   const { showDialog } = useNavigator();
   const open = (kind: StockAdjustmentForm['kind']) => () =>
-    showDialog(<StockAdjustmentDialog variant={variant} kind={kind} />);
+    showDialog(<StockAdjustmentDialog card={card} kind={kind} />);
   return (
     <Box sx={{ display: 'flex', flexWrap: 'wrap', gap: 1, mt: 2, '& > *': { flex: '1 1 8.5rem' } }}>
       <Button variant="contained" onClick={open('in')} sx={{ '&&': { flexBasis: '100%' } }}>
