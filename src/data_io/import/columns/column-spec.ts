@@ -18,7 +18,7 @@ export interface ColumnSpec {
   asText: boolean;
 }
 
-/** "Harga Jual (Rp)*" and "harga-jual" are both "harga_jual". */
+/** "Harga Jual (Rp)*", "harga-jual" and "Hrg. Jual" are all "harga_jual". */
 export const headerKey = (title: string): string =>
   title
     // No title is longer; what a broken file has there would only cost time.
@@ -29,7 +29,8 @@ export const headerKey = (title: string): string =>
     .trim()
     .replace(/[\s\-./]+/g, '_')
     .replace(/_+/g, '_')
-    .replace(/^_|_$/g, '');
+    .replace(/^_|_$/g, '')
+    .replace(/(^|_)hrg(?=_|$)/g, '$1harga');
 
 /** Builds a specification from a line of one of the tables. */
 export const column = (

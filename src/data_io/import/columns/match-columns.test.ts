@@ -12,7 +12,8 @@ const pairs = (headers: string[], known = customers) =>
   autoMatchColumns(headers, known).map(({ key, level, takenKey }) => [level, takenKey ?? key]);
 
 test('titles are alike however they are written', () => {
-  expect(['Harga Jual (Rp)*', 'harga-jual', ' _HARGA . jual_'].map(headerKey)).toEqual(Array(3).fill('harga_jual'));
+  const titles = ['Harga Jual (Rp)*', 'harga-jual', ' _HARGA . jual_', 'Hrg.Jual'];
+  expect(titles.map(headerKey)).toEqual(Array(4).fill('harga_jual'));
 });
 
 test('columns are paired by their names, by synonyms, and by words in common', () => {
@@ -24,11 +25,12 @@ test('columns are paired by their names, by synonyms, and by words in common', (
     ['none', null],
     ['none', null],
   ]);
-  expect(pairs(['Harga Jual Per Pcs', 'Rp', 'HPP', 'COGS'], goods)).toEqual([
+  expect(pairs(['Harga Jual Per Pcs', 'Rp', 'HPP', 'Hrg Beli', 'Sisa'], goods)).toEqual([
     ['guess', 'harga_jual'],
     ['none', null],
     ['ignored', null],
     ['ignored', null],
+    ['sure', 'stok_awal'],
   ]);
 });
 

@@ -15,7 +15,7 @@ const synonyms: Readonly<Record<ImportKind, Readonly<Record<string, string>>>> =
     sku: 'sku_code kode_sku item_code product_code kode_item kode_artikel item_sku',
     barcode: 'barcode_number no_barcode nomor_barcode kode_barcode gtin',
     stok_awal:
-      'in_stock stock_qty quantity current_stock stok_tersedia sisa_stok stock_on_hand on_hand stok_akhir available_stock jumlah',
+      'in_stock stock_qty quantity current_stock stok_tersedia sisa_stok stock_on_hand on_hand stok_akhir available_stock jumlah sisa',
   },
   customers: {
     nama: 'customer_name nama_customer nama_konsumen konsumen full_name nama_lengkap contact_name nama_kontak',
