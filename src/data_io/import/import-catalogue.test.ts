@@ -104,6 +104,16 @@ test('above the preview stands how many goods get no stock from the list, unless
   expect(await stockNotes()).toEqual(ofOil);
 });
 
+test('above the preview stands how many names are new in a list that is mostly known', async () => {
+  const list = (name: string) => `nama;harga;stok\n${name};50.000;6\nBusi;18.000;5\nAki;300.000;1\n`;
+  const nameNotes = async (name: string) =>
+    (await previewImport(store, 'products', list(name))).notes.filter((note) => note.includes('nama'));
+  expect(await nameNotes('WD-40 333ml')).toEqual([]);
+  await importFile(store, 'products', list('WD-40 333ml'));
+  expect(await nameNotes('WD-40 333ml')).toEqual([]);
+  expect(await nameNotes('WD-40 333 ml')).toEqual([expect.stringMatching(/^1 nama belum ada di sini/)]);
+});
+
 test('a second row of titles is called so', async () => {
   expect(await problems('Nama Barang;Harga;\n;BELI;JUAL\nBusi;9000;15000\n')).toEqual([
     'tanpa nama, tampaknya ini judul kolom. Hapus baris ini dari file',
@@ -118,6 +128,7 @@ test('a price list without kinds changes what it knows, adds parts, and shows bo
   const { rows, notes } = await previewImport(store, 'products', list);
   expect(rows.map(({ values }) => values)).toEqual([['harga jual: Rp20.000 → Rp25.000'], ['harga jual: Rp15.000']]);
   expect(notes).toEqual([
+    expect.stringMatching(/^1 nama belum ada/),
     'Tanpa kolom jenis: data baru dicatat sebagai part (sparepart).',
     'Kolom "No" tidak dikenal dan diabaikan',
   ]);

@@ -61,6 +61,8 @@ export function catalogueImporter(context: RequestContext, textsOf: TextsOf): Im
     menu: menuRows(context, names),
   };
   const find = itemFinder(context.database, kinds);
+  /** A name for each row of something new. */
+  const newNames: string[] = [];
 
   const check = (row: ImportRow, cells: RowCells) => {
     const nameInFile = cells.read('nama', (cell) => parseText(cell, 120));
@@ -88,6 +90,7 @@ export function catalogueImporter(context: RequestContext, textsOf: TextsOf): Im
       row.warnings.push(`tidak diubah: kini bernama "${renamed.name}"`);
       return row;
     }
+    if (!found) newNames.push(row.label.toLowerCase());
     if (found?.archived) row.warnings.push('produk ini diarsipkan, jadi tidak tampil di kasir');
     const keepsName = cells.ownId === null && found !== null && wasRenamed(found, nameInFile);
     if (keepsName) row.warnings.push(`nama tidak diubah: kini bernama "${found.name}"`);
@@ -99,6 +102,7 @@ export function catalogueImporter(context: RequestContext, textsOf: TextsOf): Im
   const notes = (rows: readonly ImportRow[]) => [
     ...notesOnPrices(textsOf),
     ...noteOnStock(rows),
+    ...noteOnNames(newNames, rows.length),
     ...(hasKinds ? [] : [noteOnKinds(textsOf, kinds)]),
   ];
   return { check, notes };
@@ -109,6 +113,15 @@ function noteOnStock(rows: readonly ImportRow[]): string[] {
   if (count === 0) return [];
   return [
     `Stok ${groupThousands(count)} barang di file tidak dipakai: stoknya sudah tercatat di sini. Ubah lewat Stok opname.`,
+  ];
+}
+
+/** A list that is mostly known comes again: what is new in it may only be written in another way, and would double its stock. */
+function noteOnNames(newNames: readonly string[], rowCount: number): string[] {
+  if (newNames.length === 0 || newNames.length > rowCount / 2) return [];
+  const count = groupThousands(new Set(newNames).size);
+  return [
+    `${count} nama belum ada di sini dan masuk sebagai data baru. Ada yang hanya ditulis lain? Samakan namanya di file.`,
   ];
 }
 
