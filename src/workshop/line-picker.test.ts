@@ -129,11 +129,14 @@ test('a package brings its parts, and one with a fixed price costs no more than 
   const oil = addGoods(store, { name: 'Oli', sellPrice: 50_000 });
   const partOf = { package_variant_id: service, part_variant_id: oil, ...stamps };
   insertRow(store.database, 'service_package_parts', { id: 'p', qty_milli: 800, ...partOf });
-  expect(await pick('MOTOR')).toMatchObject({ packages: [{ label: 'Paket hemat', partCount: 1 }], services: [] });
+  const offered = async () => (await pick('MOTOR')).packages;
+  expect(await offered()).toMatchObject([{ label: 'Paket hemat', partCount: 1, price: 140_000 }]);
+  expect((await pick('MOTOR')).services).toEqual([]);
   const prices = async () => (await store.call.workshop.expandServicePackage(service)).map(({ price }) => price);
   expect(await prices()).toEqual([100_000, 50_000]);
   saveWorkshopSettings(store.context, { fixedPricePackages: [service] });
   expect(await prices()).toEqual([60_000, 50_000]);
+  expect(await offered()).toMatchObject([{ price: 100_000 }]);
   const lines = (await store.call.workshop.expandServicePackage(service)).map(({ line }) => line);
   expect(lines).toMatchObject([
     { variantId: service, qtyMilli: 1000, packageVariantId: service, packageName: 'Paket hemat' },

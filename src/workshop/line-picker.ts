@@ -19,6 +19,7 @@ import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { plainName } from '../core/texts.ts';
+import { partsTotal } from '../price_list/package-amounts.ts';
 import {
   type OfferedService,
   servicesForVehicle,
@@ -34,10 +35,11 @@ import {
 import { serviceLinePricing } from '../price_list/service-price.ts';
 import { catchAllVariantId } from '../service_orders/catch-all-variants.ts';
 import { cataloguePrice } from '../service_orders/order-line-input.ts';
+import { workshopSettings } from '../store/workshop-settings.ts';
 import { type PickedLine, pickedPackage, pickedService, pickedWithoutPrice } from './picked-line.ts';
 
 interface LinePicker {
-  /** Services that bring parts with them. */
+  /** Services that bring parts with them, at what both come to. */
   packages: (OfferedService & { partCount: number })[];
   services: OfferedService[];
   /** Work that has no price for such a vehicle, by its name. */
@@ -68,11 +70,16 @@ export function loadLinePicker(
     database,
     services.map(({ variantId }) => variantId),
   );
+  const { fixedPricePackages } = workshopSettings(database);
   const parts = partsByCodeAndName(context, search, limit + 1);
   return {
     packages: services.flatMap((service) => {
       const parts = partsOf.get(service.variantId);
-      return parts ? [{ ...service, partCount: parts.length }] : [];
+      if (!parts) return [];
+      const isFixed = fixedPricePackages.includes(service.variantId);
+      // Parts that cost more than a fixed price are paid in full.
+      const price = isFixed ? Math.max(service.price, partsTotal(parts)) : service.price + partsTotal(parts);
+      return [{ ...service, price, partCount: parts.length }];
     }),
     services: services.filter(({ variantId }) => !partsOf.has(variantId)),
     withoutPrice: [...new Set(servicesWithoutPrice(database, vehicleType).values())].filter(isWanted),

@@ -38,7 +38,8 @@ export function PublicPrices() {
     <Stack component="section">
       <SectionHeader title={`Harga yang tampil di ${publicSite} (maks. ${mostPublicPrices})`} />
       <Typography variant="body2" color="textSecondary">
-        Centang layanan/produk yang harganya ingin Anda tampilkan. "Mulai dari Rp…" dihitung dari yang termurah.
+        Centang layanan/produk yang harganya ingin Anda tampilkan. "Mulai dari Rp…" dihitung dari yang termurah. Paket
+        servis tampil tanpa harga part, kecuali "Harga paket tetap".
       </Typography>
       {items.length === 0 ? (
         <Typography data-testid="pp-prices-empty">Belum ada yang dipilih.</Typography>
