@@ -44,6 +44,7 @@ export function ReorderScreen() {
         found?.mayOrder &&
         suggestions.length > 0 && (
           <MaxWidthContainer>
+            <Typography sx={{ mb: 1 }}>Setelah barangnya datang:</Typography>
             <Button
               variant="contained"
               size="large"
