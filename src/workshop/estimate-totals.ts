@@ -31,8 +31,9 @@ export function estimateTotals(
   const goods = estimateTotalOfLines(counted.filter(({ id }) => parts.has(id)));
   const { tax_label } = requireBusinessProfile(context);
   const total = quote?.grandTotal ?? payment.billedTotal;
-  const { discount, tax, rounding } = quote
+  const { discount, tax, rounding, refunded } = quote
     ? {
+        refunded: 0,
         discount: quote.discountTotal,
         tax: quote.taxInclusive ? 0 : quote.taxTotal,
         rounding: quote.roundingAdjustment,
@@ -42,19 +43,23 @@ export function estimateTotals(
     { label: 'Diskon', amount: -discount },
     { label: quote ? taxLineLabel(quote.taxRateBps, false, tax_label) : tax_label.trim() || 'PPN', amount: tax },
     { label: 'Pembulatan', amount: rounding },
-    { label: 'Retur', amount: total - (work + goods - discount + tax + rounding) },
+    { label: 'Retur', amount: -refunded },
+    // Another phone may bring work that it did before it heard of the pickup.
+    { label: 'Berubah setelah dibayar', amount: total - (work + goods - discount + tax + rounding - refunded) },
   ];
   return { work, parts: goods, differences: differences.filter(({ amount }) => amount !== 0), total };
 }
 
+type SoldWith = Record<'discount' | 'tax' | 'rounding' | 'refunded', number>;
+
 /** What made the customer pay something else than the sum of the prices. */
 const soldWith = (database: AppDatabase, { sale_id, prepaid_sale_id }: ServiceOrder) =>
-  database.selectOne<{ discount: number; tax: number; rounding: number }>(
+  database.selectOne<SoldWith>(
     `SELECT coalesce(sum(discount_total), 0) AS discount, coalesce(sum(iif(tax_inclusive, 0, tax_total)), 0) AS tax,
-       coalesce(sum(rounding_adjustment), 0) AS rounding
+       coalesce(sum(rounding_adjustment), 0) AS rounding, coalesce(sum(refunded_total), 0) AS refunded
      FROM sales WHERE id IN (?, ?) AND status = 'COMPLETED'`,
     [sale_id, prepaid_sale_id],
-  ) as { discount: number; tax: number; rounding: number };
+  ) as SoldWith;
 
 /** The ids of the lines that are goods. What the catalogue has forgotten counts as work. */
 export function partsAmong(database: AppDatabase, lines: readonly OrderLine[]): Set<string> {

@@ -89,6 +89,18 @@ test('after the pickup the total is what was paid, and the rest of the way there
     differences: [{ label: 'Diskon', amount: -10_000 }],
     total: 90_000,
   });
+
+  // Comes from a phone that hadn't heard of the pickup.
+  addOrderLine(store, id, { unit_price: 40_000 });
+  store.database.execute('UPDATE sales SET refunded_total = 45000');
+  expect((await load(id)).totals).toMatchObject({
+    differences: [
+      { label: 'Diskon', amount: -10_000 },
+      { label: 'Retur', amount: -45_000 },
+      { label: 'Berubah setelah dibayar', amount: -40_000 },
+    ],
+    total: 45_000,
+  });
 });
 
 function orderWithLine(change: RowChange<'service_orders'> = {}, decision?: 'APPROVED'): string {

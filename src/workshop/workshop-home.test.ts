@@ -1,8 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { currentLocationId } from '../core/location.ts';
 import { loadSyncSettings } from '../core/sync-settings.ts';
+import { daysAgo, nowIso } from '../core/time.ts';
 import { type Device, SyncedDevices } from '../testing/synced-devices.ts';
-import { addLineApproval, addOrder, addOrderLine } from '../testing/test-orders.ts';
+import { addLineApproval, addOrder, addOrderLine, pickup } from '../testing/test-orders.ts';
 import { addGoods } from '../testing/test-products.ts';
 import { sell } from '../testing/test-sales.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
@@ -106,6 +107,39 @@ test('parts are announced once all that were ordered for a vehicle are here', as
   addOrderLine(store, fetched, { special_order: true, part_owed: true, part_arrived_at: arrived });
   const { arrivedParts } = await home();
   expect(arrivedParts.map(({ number }) => number)).toEqual(['complete', 'missing part declined']);
+});
+
+test('who takes money hears for two days what was done on a vehicle before its phone knew that it was fetched', async () => {
+  const plug = addGoods(store, { name: 'Busi', sellPrice: 40_000, initialStockMilli: 9000 });
+  const busi = { variant_id: plug, description: 'Busi', unit_price: 40_000 };
+  const fetched = async (number: string) => {
+    const order = addOrder(store, { number, status: 'READY' });
+    const [lineId] = [addOrderLine(store, order, busi), addOrderLine(store, order, { unit_price: 20_000 })];
+    const discount = { discount: { type: 'AMOUNT', value: 10_000 }, reason: 'Langganan' } as const;
+    const { sale } = await store.call.serviceOrders.pickUpOrder(order, pickup(50_000, { discount }));
+    return { order, lineId, saleId: String(sale?.saleId) };
+  };
+  const late = await fetched('WO-7');
+  addOrderLine(store, late.order, busi);
+  addOrderLine(store, late.order, { description: 'Cek rem', unit_price: 0 });
+  const declined = await fetched('declined');
+  addLineApproval(store, addOrderLine(store, declined.order, busi), 'DECLINED');
+  const dearer = await fetched('other price');
+  store.database.execute('UPDATE service_order_lines SET unit_price = 50000 WHERE id = ?', [dearer.lineId]);
+  const sale_id = 'not here yet';
+  const paid = addOrder(store, { number: 'sale to come', status: 'PICKED_UP', picked_up_at: nowIso(), sale_id });
+  addOrderLine(store, paid, busi);
+
+  const unbilled = async () => (await home()).unbilled;
+  const owner = store.context.session.userId;
+  expect(await unbilled()).toEqual([
+    { id: late.order, number: 'WO-7', plate: 'B 1234 XYZ', names: ['Busi'], amount: 40_000 },
+  ]);
+  workAs(store, addStaff(store, 'Joko', 'PETUGAS'));
+  expect(await unbilled()).toEqual([]);
+  workAs(store, owner);
+  vi.setSystemTime(daysAgo(-2));
+  expect(await unbilled()).toEqual([]);
 });
 
 test.each([

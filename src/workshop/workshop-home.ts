@@ -15,6 +15,7 @@ import { isDeclinedSql } from '../service_orders/line-approvals.ts';
 import { workshopKindsSql } from '../service_orders/order-kinds.ts';
 import { ordersHere } from '../service_orders/order-list.ts';
 import { ordersPaidTwice, type PaidTwice } from '../service_orders/pickup/paid-once.ts';
+import { type UnbilledOrder, unbilledOrders } from '../service_orders/pickup/unbilled-orders.ts';
 import { seesSeveralOutlets } from '../staff/outlet-access.ts';
 import { countJobs, type JobCounts } from './job-counts.ts';
 import { untoldParts } from './parts/waiting-parts.ts';
@@ -27,6 +28,7 @@ export interface WorkshopHome {
   /** Null for those who have nothing to do with orders. */
   jobs: JobCounts | null;
   arrivedParts: ArrivedParts[];
+  unbilled: UnbilledOrder[];
   sales: SalesThatWait;
   paidTwice: PaidTwice[];
 }
@@ -55,6 +57,7 @@ export function loadWorkshopHome(context: RequestContext): WorkshopHome {
     today: canSeeTodayFigures(context.session) ? todayFigures(context) : null,
     jobs: seesOrders ? countJobs(context.database) : null,
     arrivedParts: seesOrders ? arrivedPartsOrders(context) : [],
+    unbilled: seesOrders ? unbilledOrders(context) : [],
     sales: salesThatWait(context),
     paidTwice: ordersPaidTwice(context),
   };

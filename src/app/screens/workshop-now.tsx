@@ -5,6 +5,7 @@ import Due from '@mui/icons-material/EventRepeatOutlined';
 import Waiting from '@mui/icons-material/HourglassEmptyOutlined';
 import Approval from '@mui/icons-material/HowToRegOutlined';
 import Parts from '@mui/icons-material/Inventory2Outlined';
+import Unbilled from '@mui/icons-material/PriorityHigh';
 import Late from '@mui/icons-material/ScheduleOutlined';
 import Alert from '@mui/material/Alert';
 import Button from '@mui/material/Button';
@@ -23,7 +24,7 @@ import { WorkshopBoardScreen } from '../../workshop/screens/workshop-board-scree
 import type { WorkshopHome } from '../../workshop/workshop-home.ts';
 
 /** How the workshop stands: today's figures, the way in for a vehicle, what waits where and for whom. */
-export function WorkshopNow({ today, jobs, arrivedParts, dueCount }: WorkshopHome & { dueCount: number }) {
+export function WorkshopNow({ today, jobs, unbilled, arrivedParts, dueCount }: WorkshopHome & { dueCount: number }) {
   const { push, showSheet } = useNavigator();
   const takeVehicleIn = useVehicleIntake();
   const openOrder = useOpenOrder();
@@ -75,6 +76,16 @@ export function WorkshopNow({ today, jobs, arrivedParts, dueCount }: WorkshopHom
           Peran Anda tidak mengerjakan order servis. Pemilik bisa mengubahnya di Staf & PIN.
         </Alert>
       )}
+      {unbilled.map(({ id, number, plate, names, amount }) => (
+        <NoticeCard
+          key={id}
+          id="home-unbilled-card"
+          title={`${number} diambil, belum ditagih: ${names.join(', ')}`}
+          text={[plate, formatRupiah(amount)].filter(Boolean).join(' · ')}
+          icon={Unbilled}
+          open={() => openOrder(id)}
+        />
+      ))}
       {dueCount > 0 && (
         <NoticeCard
           id="home-due-card"

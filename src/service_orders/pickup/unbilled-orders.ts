@@ -1,0 +1,73 @@
+import { hasPermission, locationFilterSql } from '../../core/access.ts';
+import type { AppDatabase } from '../../core/database/database.ts';
+import { allOf } from '../../core/database/sql-part.ts';
+import { currentLocationId } from '../../core/location.ts';
+import { hasMultipleStores } from '../../core/outlets.ts';
+import type { RequestContext } from '../../core/request-context.ts';
+import { daysAgo } from '../../core/time.ts';
+import { billableLinesOfOrders } from '../bill/billable-lines.ts';
+import { estimateTotalOfLines } from '../bill/line-totals.ts';
+import { catchAllVariantIds } from '../catch-all-variants.ts';
+import { soldAs } from '../kept-lines.ts';
+import { isDeclinedSql } from '../line-approvals.ts';
+import { workshopKindsSql } from '../order-kinds.ts';
+import type { OrderLine, ServiceOrder } from '../order-records.ts';
+
+/** An order that was paid and fetched before the phone at the counter heard of all that was done for it. */
+export interface UnbilledOrder {
+  id: string;
+  number: string;
+  plate: string | null;
+  /** What its customer hasn't paid for. */
+  names: string[];
+  amount: number;
+}
+
+/** For two days after the pickup. The home menu asks often, so most orders are told apart by their sums alone. */
+export function unbilledOrders(context: RequestContext): UnbilledOrder[] {
+  const { database } = context;
+  if (!hasPermission(context, 'sales.checkout')) return [];
+  const { sql, params } = allOf(
+    // A clock that stood far ahead must not keep it there for as long.
+    { sql: 'o.picked_up_at > ? AND o.picked_up_at < ?', params: [daysAgo(2), daysAgo(-1)] },
+    { sql: `+o.status = 'PICKED_UP' AND +o.kind IN ${workshopKindsSql}`, params: [] },
+    locationFilterSql('+o.location_id', hasMultipleStores(database) ? currentLocationId(database) : null),
+  );
+  const orders = database.selectAll<ServiceOrder & { plate: string | null }>(
+    `SELECT o.*, o.details_json ->> 'plate' AS plate FROM service_orders o LEFT JOIN sales s ON s.id = o.sale_id
+     WHERE ${sql} AND (o.sale_id IS NULL OR s.status = 'COMPLETED') AND 1000 * coalesce(s.subtotal, 0) < (
+       SELECT total(unit_price * qty_milli) FROM service_order_lines l
+       WHERE order_id = o.id AND needs_price = 0 AND NOT ${isDeclinedSql})
+     ORDER BY o.picked_up_at, o.id`,
+    params,
+  );
+  const billable = billableLinesOfOrders(database, orders);
+  return orders.flatMap((order) => {
+    const lines = unsoldLines(database, order, billable.get(order.id)?.lines ?? []);
+    if (lines.length === 0) return [];
+    const { id, number, plate } = order;
+    return {
+      id,
+      number,
+      plate,
+      names: lines.map(({ description }) => description),
+      amount: estimateTotalOfLines(lines),
+    };
+  });
+}
+
+/** Those with a price that its sale doesn't have, or not as many of. */
+function unsoldLines(database: AppDatabase, { sale_id }: ServiceOrder, lines: readonly OrderLine[]): OrderLine[] {
+  const sold = database.selectAll<{ what: string; milli: number }>(
+    'SELECT coalesce(note, variant_id) AS what, sum(qty_milli) AS milli FROM sale_items WHERE sale_id = ? GROUP BY what',
+    [sale_id],
+  );
+  const left = new Map(sold.map(({ what, milli }) => [what, milli]));
+  const catchAlls = catchAllVariantIds(database);
+  return lines.filter((line) => {
+    const what = String(soldAs(line, catchAlls));
+    const leftMilli = (left.get(what) ?? 0) - line.qty_milli;
+    left.set(what, leftMilli);
+    return leftMilli < 0 && line.unit_price > 0;
+  });
+}
