@@ -29,8 +29,13 @@ test('a motorcycle rolls in, and is known when it comes again', async () => {
   await page.getByTestId('add-part-Oli mesin').click();
   await page.getByTestId('qty-ok').click();
   await writeDown('Las knalpot', '75000');
-  await page.getByTestId('entry-dp').fill('25000');
+  await page.getByTestId('entry-dp').fill('250000');
   await page.getByText('Simpan · Rp125.000').waitFor();
+  await page.getByTestId('entry-save').click();
+  await page.getByText('DP Rp250.000?').waitFor();
+  await page.getByText('Estimasinya Rp125.000.').waitFor();
+  await page.getByRole('button', { name: 'Periksa lagi' }).click();
+  await page.getByTestId('entry-dp').fill('25000');
   // An impatient thumb takes the vehicle in once.
   await page.getByTestId('entry-save').evaluate((button: HTMLElement) => {
     button.click();
@@ -38,6 +43,7 @@ test('a motorcycle rolls in, and is known when it comes again', async () => {
   });
   await page.getByTestId('done-queue-no').getByText('01').waitFor();
   await page.getByText('Estimasi disetujui — siap dikerjakan').waitFor();
+  await page.getByText('DP diterima Rp25.000').waitFor();
   await page.getByText('Berikutnya dikerjakan').waitFor();
 
   await page.getByTestId('done-next').click();

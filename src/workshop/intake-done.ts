@@ -18,6 +18,7 @@ export interface IntakeDone {
   state: string;
   /** Null for those who take no money. */
   estimate: number | null;
+  deposit: number;
   /** Where the work order can be sent. */
   phone: string | null;
   customerPage: CustomerPage | null;
@@ -28,6 +29,7 @@ export function loadIntakeDone(context: RequestContext, orderId: string): Intake
   const { order, summary, lines } = getServiceOrderDetail(context, orderId);
   const { number, status, customerId, customerPhone, details } = summary;
   const hasPhone = hasPermission(context, 'customers.contact') && !isWalkInCustomer(customerId);
+  const mayTakeMoney = hasPermission(context, 'sales.checkout');
   const estimate = quoteEstimate(context, order, lines, billableServiceOrderLines(database, order).summary);
   return {
     number,
@@ -35,7 +37,8 @@ export function loadIntakeDone(context: RequestContext, orderId: string): Intake
     queueNo: details.queueNo,
     ahead: details.queueNo === null ? null : queuePosition(database, orderId),
     state: stateText(status, lines.length > 0),
-    estimate: hasPermission(context, 'sales.checkout') ? (estimate?.grandTotal ?? null) : null,
+    estimate: mayTakeMoney ? (estimate?.grandTotal ?? null) : null,
+    deposit: mayTakeMoney ? order.deposit_amount : 0,
     phone: hasPhone ? customerPhone : null,
     customerPage: customerPage(context, order),
   };

@@ -27,7 +27,7 @@ export function CheckInDoneScreen({ orderId }: { orderId: string }) {
   const close = useClose<AfterCheckIn>();
   const done = useRead(call.workshop.loadIntakeDone, orderId);
   if (!done) return <Screen title="Kendaraan masuk" />;
-  const { queueNo, plate, number, state, estimate, ahead, phone, customerPage } = done;
+  const { queueNo, plate, number, state, estimate, deposit, ahead, phone, customerPage } = done;
   return (
     <Screen title="Kendaraan masuk">
       <MaxWidthContainer maxWidth={600}>
@@ -52,6 +52,7 @@ export function CheckInDoneScreen({ orderId }: { orderId: string }) {
           <Typography data-testid="done-number">{number}</Typography>
           <Typography data-testid="done-state">{state}</Typography>
           {estimate !== null && <Typography sx={{ fontWeight: 700 }}>Estimasi {formatRupiah(estimate)}</Typography>}
+          {deposit > 0 && <Typography sx={{ fontWeight: 700 }}>DP diterima {formatRupiah(deposit)}</Typography>}
           {ahead !== null && (
             <Typography data-testid="done-queue-ahead">
               {ahead === 0 ? 'Berikutnya dikerjakan' : `${ahead} kendaraan di depan`}

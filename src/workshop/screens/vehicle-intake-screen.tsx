@@ -51,7 +51,12 @@ function IntakeFields({ start }: { start: IntakeStart }) {
     const { odometer, deposit } = request;
     const last = known?.odometer ?? null;
     if (odometer !== null && last !== null && odometer > last + farFromLastReading) {
-      if (!(await showDialog<boolean>(<FarOdometerQuestion km={odometer} last={last} />))) return;
+      const text = `KM ${groupThousands(odometer)} km, padahal terakhir ${groupThousands(last)} km. Sudah benar?`;
+      if (!(await showDialog<boolean>(<IsItRight title="KM naik jauh" text={text} />))) return;
+    }
+    if (deposit && isTotalKnown && deposit.amount > total) {
+      const text = `Estimasinya ${formatRupiah(total)}.`;
+      if (!(await showDialog<boolean>(<IsItRight title={`DP ${formatRupiah(deposit.amount)}?`} text={text} />))) return;
     }
     if (deposit?.method === 'CASH' && !(await ensureCanTakeCash())) return;
     const orderId = await call.workshop.postVehicleIntake(request);
@@ -100,11 +105,7 @@ function useLinesTotal({ lines, customer }: IntakeForm, ownerId: string | null):
   return useRead(call.catalog.quoteCart, quote)?.grandTotal ?? 0;
 }
 
-const FarOdometerQuestion = ({ km, last }: { km: number; last: number }) => (
-  <ConfirmDialog
-    title="KM naik jauh"
-    text={`KM ${groupThousands(km)} km, padahal terakhir ${groupThousands(last)} km. Sudah benar?`}
-    cancelLabel="Periksa lagi"
-    confirmLabel="Benar"
-  />
+/** About a number that looks mistyped. */
+const IsItRight = ({ title, text }: { title: string; text: string }) => (
+  <ConfirmDialog title={title} text={text} cancelLabel="Periksa lagi" confirmLabel="Benar" />
 );
