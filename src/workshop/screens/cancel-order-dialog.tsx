@@ -36,11 +36,12 @@ export function CancelOrderDialog({ order }: { order: ServiceOrderView }) {
     close();
   });
   const { refunds } = form.values;
+  const depositText = refunds ? 'Batalkan, DP dikembalikan' : 'Batalkan, DP jadi saldo';
   return (
     <FormDialog
       form={form}
       title="Batalkan order?"
-      submitLabel="Batalkan order"
+      submitLabel={deposit > 0 ? depositText : 'Batalkan order'}
       submitId="cancel-confirm"
       cancelLabel="Kembali"
       isDangerous
@@ -55,7 +56,6 @@ export function CancelOrderDialog({ order }: { order: ServiceOrderView }) {
         <SwitchRow
           id="cancel-refund"
           label={`Kembalikan DP ${formatRupiah(deposit)}`}
-          hint={refunds ? 'Uang dikembalikan ke pelanggan' : 'DP tetap jadi saldo pelanggan'}
           checked={refunds}
           disabled={mustRefund}
           onChange={(isOn) => form.change({ refunds: isOn })}
