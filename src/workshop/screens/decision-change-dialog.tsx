@@ -28,7 +28,7 @@ export function DecisionChangeDialog({ orderId, changes, isDone }: DecisionChang
     <FormDialog form={form} title="Ubah keputusan pelanggan" submitLabel="Simpan" submitId="decision-change-save">
       <TextField
         label="Alasan"
-        placeholder="mis. pelanggan berubah pikiran"
+        placeholder="mis. part tidak cocok, atau pelanggan berubah pikiran"
         multiline
         autoFocus
         {...form.field('reason')}

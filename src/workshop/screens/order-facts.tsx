@@ -83,7 +83,7 @@ export function OrderFacts({ order }: { order: ServiceOrderView }) {
               Keluhan: {complaint}
               {odometer !== null && ` · KM ${groupThousands(odometer)}`}
             </span>
-            <span>Pekerjaan & part gratis</span>
+            <span>Yang diklaim gratis, tambahan dibayar</span>
           </Fact>
         )}
         {stampCard && (
