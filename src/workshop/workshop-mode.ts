@@ -24,6 +24,7 @@ export function setWorkshopMode(context: RequestContext, mode: WorkshopMode): vo
 
 /** What the owner has written on the receipts stays. */
 function promiseUsualWarranty(database: AppDatabase, mode: WorkshopMode): void {
-  const before = warrantyFooter(mode === 'CAR' ? 'MOTOR' : 'CAR');
-  updateWhere(database, 'business_profile', { receipt_footer: warrantyFooter(mode) }, 'receipt_footer = ?', [before]);
+  const usual = (['MOTOR', 'CAR', 'BOTH'] as const).filter((other) => other !== mode).map(warrantyFooter);
+  const receipt_footer = warrantyFooter(mode);
+  updateWhere(database, 'business_profile', { receipt_footer }, 'receipt_footer IN (?, ?)', usual);
 }

@@ -47,7 +47,9 @@ export interface BusinessPreset {
 
 /** What receipts say of a workshop's own work, until its owner writes something else. That on cars is good for longer. */
 export const warrantyFooter = (mode: WorkshopMode): string =>
-  `Garansi servis ${mode === 'CAR' ? 14 : 7} hari untuk keluhan yang sama. Simpan struk ini.`;
+  `Garansi servis ${usualWarranty[mode]}untuk keluhan yang sama. Simpan struk ini.`;
+
+const usualWarranty: Readonly<Record<WorkshopMode, string>> = { MOTOR: '7 hari ', CAR: '14 hari ', BOTH: '' };
 
 export const workshopPreset = {
   label: 'Bengkel',
