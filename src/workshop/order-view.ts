@@ -23,7 +23,7 @@ import { type VehicleFact, vehicleFacts } from './order-papers.ts';
 import { type OrderRoad, orderRoad } from './order-road.ts';
 import { type UntoldArrival, untoldArrival } from './parts/parts-arrival.ts';
 import { queuePosition } from './queue.ts';
-import { serviceStampCardStatus } from './stamp-card.ts';
+import { orderWithFreeService, serviceStampCardStatus } from './stamp-card.ts';
 
 /** An order as its screen shows it. Each section of the screen finds here what it needs. */
 export interface ServiceOrderView extends ServiceOrderListItem {
@@ -40,7 +40,7 @@ export interface ServiceOrderView extends ServiceOrderListItem {
   vehicleFacts: VehicleFact[];
   /** Of a warranty claim; `complaint` and `odometer` stand among the details. */
   claim: WarrantyClaim | null;
-  stampCard: StampProgress | null;
+  stampCard: OrderStampCard | null;
   estimate: OrderEstimate;
   /** Null for those who speak with no customer. */
   untoldArrival: UntoldArrival | null;
@@ -52,6 +52,12 @@ export interface ServiceOrderView extends ServiceOrderListItem {
   money: OrderMoney | null;
   /** The newest first. */
   events: OrderEventView[];
+}
+
+/** Only who brings a vehicle in may use its card. */
+interface OrderStampCard extends StampProgress {
+  /** It is full, and gives the next visit its service. */
+  isUnused: boolean;
 }
 
 const claimShape = v.object({
@@ -106,7 +112,8 @@ export function loadServiceOrder(context: RequestContext, orderId: string): Serv
   };
 }
 
-function stampCardOf(database: AppDatabase, { vehicleId }: WorkshopOrderDetails): StampProgress | null {
-  const card = vehicleId === null ? null : serviceStampCardStatus(database, vehicleId);
-  return card && card.needed > 0 ? card : null;
+function stampCardOf(database: AppDatabase, { vehicleId }: WorkshopOrderDetails): OrderStampCard | null {
+  if (vehicleId === null) return null;
+  const card = serviceStampCardStatus(database, vehicleId);
+  return card.needed > 0 ? { ...card, isUnused: card.full && !orderWithFreeService(database, vehicleId) } : null;
 }

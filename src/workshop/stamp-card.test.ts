@@ -60,11 +60,15 @@ test('finished visits with a service of the catalogue earn stamps, and a free on
   expect(stamps()).toBe(0);
 });
 
-test('a full card gives one free service at a time', async () => {
+test('a full card gives one free service at a time, which orders announce until it is taken', async () => {
   const takeIn = () => store.call.workshop.postVehicleIntake(intake({ freeService: true }));
   visit(service);
   await expect(takeIn()).rejects.toThrow('Kartu cap kendaraan ini belum penuh (cap 1/2)');
   visit(service);
+  const inWork = addOrder(store, { details: { vehicleId } });
+  const isAnnounced = async () => (await store.call.workshop.loadServiceOrder(inWork)).stampCard?.isUnused;
+  expect(await isAnnounced()).toBe(true);
   await takeIn();
+  expect(await isAnnounced()).toBe(false);
   await expect(takeIn()).rejects.toThrow('Servis gratis kendaraan ini sudah dipakai di order WO-');
 });

@@ -40,12 +40,16 @@ function gaveFreeService(database: AppDatabase, visit: ServiceOrder, kept: reado
   return database.selectOne('SELECT 1 FROM sales WHERE id IN (?, ?) AND discount_total > 0', sales) !== null;
 }
 
+/** The one in work that uses the card. */
+export const orderWithFreeService = (database: AppDatabase, vehicleId: string): ServiceOrder | undefined =>
+  ordersOfVehicle(database, vehicleId).find(
+    (order) => order.kind === 'WORKSHOP' && !isClosed(order.status) && workshopDetails(order).freeService,
+  );
+
 /** A full card gives one service, and not a second one while the first is still in work. */
 export function requireFreeServiceAllowed(database: AppDatabase, vehicleId: string | null): void {
   if (!vehicleId) throw invalidError('Servis gratis butuh kendaraan (plat nomor)');
-  const taken = ordersOfVehicle(database, vehicleId).find(
-    (order) => order.kind === 'WORKSHOP' && !isClosed(order.status) && workshopDetails(order).freeService,
-  );
+  const taken = orderWithFreeService(database, vehicleId);
   if (taken) throw invalidError(`Servis gratis kendaraan ini sudah dipakai di order ${taken.number}`);
   const card = serviceStampCardStatus(database, vehicleId);
   if (card.full) return;

@@ -89,7 +89,9 @@ export function OrderFacts({ order }: { order: ServiceOrderView }) {
         {stampCard && (
           <Fact id="order-stamp" icon={<StampCard />}>
             Kartu cap: {washCardProgressText(stampCard)}
-            {freeService && ' · kunjungan ini gratis'}
+            {freeService
+              ? ' · kunjungan ini gratis'
+              : stampCard.isUnused && ' · servis gratis berlaku di kunjungan berikutnya'}
           </Fact>
         )}
         {(due || nextService?.advice) && (

@@ -17,6 +17,9 @@ export function StampCardScreen() {
   return page ? <StampCardForm {...page} /> : <Screen title={title} />;
 }
 
+/** -1 where it is no number. */
+const visitsFromField = (text: string): number => (/^\d+$/.test(text.trim()) ? Number(text) : -1);
+
 function StampCardForm({ stampCard, services }: StampCardPage) {
   const close = useClose();
   const known = {
@@ -25,11 +28,15 @@ function StampCardForm({ stampCard, services }: StampCardPage) {
     itemIds: stampCard.itemIds,
   };
   const form = useForm(known, async ({ every, freeMaxValue, itemIds }) => {
-    const visits = /^\d+$/.test(every.trim()) ? Number(every) : -1;
-    await call.workshop.saveStampCard({ every: visits, freeMaxValue: amountFromField(freeMaxValue), itemIds });
+    await call.workshop.saveStampCard({
+      every: visitsFromField(every),
+      freeMaxValue: amountFromField(freeMaxValue),
+      itemIds,
+    });
     close();
   });
   const { itemIds } = form.values;
+  const every = visitsFromField(form.values.every);
   return (
     <FormScreen title={title} form={form} submitLabel="Simpan kartu cap" submitId="stamp-save">
       <Typography>
@@ -38,7 +45,12 @@ function StampCardForm({ stampCard, services }: StampCardPage) {
       </Typography>
       <DecimalField
         label="Jumlah cap untuk 1 servis gratis"
-        {...form.field('every', '0 = kartu cap tidak dipakai (maks. 100)')}
+        {...form.field(
+          'every',
+          every > 0 && every <= 100
+            ? `Servis ke-${every + 1} gratis, dengan part paketnya`
+            : '0 = kartu cap tidak dipakai (maks. 100)',
+        )}
         data-testid="stamp-every"
       />
       <MoneyField
