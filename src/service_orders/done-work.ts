@@ -5,9 +5,11 @@ import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
 import { splitLinesByApproval } from './bill/billable-lines.ts';
 import { agreedLines, approvalsOfOrders, isAskedAgain, type LineApproval } from './line-approvals.ts';
+import { saveNextServiceAtReady } from './next-service.ts';
 import { getVisibleOrder, requireChangeableOrder } from './order-guards.ts';
 import { isWorkshopKind } from './order-kinds.ts';
 import { addServiceOrderEvent, type OrderLine, type ServiceOrder, serviceOrderLines } from './order-records.ts';
+import { workshopDetails } from './workshop-details.ts';
 
 /**
  * Notes with what an order is ready: what the customer had agreed to is done, as far as this phone had heard. Where nobody was
@@ -147,7 +149,10 @@ export function noteWorkDone(context: RequestContext, orderId: string, lineIds: 
     requireChangeableOrder(context, order);
     const done = markLaterWorkDone(database, order, lineIds);
     if (done.length === 0) return;
+    const now = nowIso();
+    // With a part among it, the order no longer keeps the reminder of an earlier visit.
+    if (workshopDetails(order).nextService?.kept) saveNextServiceAtReady(database, order, now);
     const names = done.map(({ description }) => description).join(', ');
-    addServiceOrderEvent(context, orderId, { at: nowIso(), note: `Sudah dikerjakan: ${names}` });
+    addServiceOrderEvent(context, orderId, { at: now, note: `Sudah dikerjakan: ${names}` });
   });
 }

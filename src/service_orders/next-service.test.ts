@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest';
 import { saveWorkshopSettings, workshopSettings } from '../store/workshop-settings.ts';
+import { addLineApproval, addOrder, addOrderLine, finishNewWork } from '../testing/test-orders.ts';
+import { addGoods, addService } from '../testing/test-products.ts';
 import { openWorkshop } from '../testing/test-store.ts';
+import { addVehicle } from '../testing/test-vehicles.ts';
 import { followReading, nextServiceFormDefaults } from './next-service.ts';
 
 const motorcycle = { vehicleType: 'MOTOR', odometer: 12_000, nextService: null };
@@ -48,4 +51,34 @@ test.each([
   const before = { ...motorcycle, nextService: next };
   const after = { ...before, odometer: 13_500 };
   expect(followReading(before, after, workshopSettings(database))).toEqual({ ...next, km });
+});
+
+test('a wash leaves the oil change where it is, until the oil is changed with it', async () => {
+  const store = openWorkshop();
+  const { serviceOrders, workshop } = store.call;
+  const vehicleId = addVehicle(store, {});
+  const [oil, wash] = [addGoods(store, { name: 'Oli' }), addService(store, 'Cuci', 15_000)];
+  const takeIn = (odometer: number, variant_id: string) => {
+    const order = addOrder(store, { status: 'IN_PROGRESS', details: { vehicleId, odometer } });
+    addOrderLine(store, order, { variant_id });
+    return order;
+  };
+  const finish = async (order: string, isSaved: boolean) => {
+    const next = (await workshop.loadServiceOrder(order)).road.nextService;
+    if (next && isSaved) await workshop.saveNextService(order, next);
+    await serviceOrders.changeServiceOrderStatus(order, 'READY');
+    return [next?.km, reminder()];
+  };
+  const reminder = () => store.database.selectOne('SELECT next_service_km AS km FROM vehicles')?.km;
+  expect(await finish(takeIn(12_000, oil), false)).toEqual([14_000, 14_000]);
+  const refused = takeIn(12_400, wash);
+  addLineApproval(store, addOrderLine(store, refused, { variant_id: oil }), 'DECLINED');
+  expect(await finish(refused, false)).toEqual([14_000, 14_000]);
+
+  const later = takeIn(13_900, wash);
+  expect(await finish(later, true)).toEqual([14_000, 14_000]);
+  addOrderLine(store, later, { variant_id: oil });
+  await finishNewWork(store, later);
+  expect(reminder()).toBe(15_900);
+  expect(await finish(takeIn(16_000, wash), true)).toEqual([18_000, 18_000]);
 });

@@ -3,7 +3,9 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { addMonthsClamped, type DayKey, localDateOf } from '../core/dates.ts';
 import { type WorkshopSettings, workshopSettings } from '../store/workshop-settings.ts';
-import { ordersOfVehicle, type ServiceOrder } from './order-records.ts';
+import { latestApprovalsByLine, serviceOrderApprovals } from './line-approvals.ts';
+import { ordersOfVehicle, type ServiceOrder, serviceOrderLines } from './order-records.ts';
+import { partsAmong } from './parts-among.ts';
 import { findVehicleRow, type Vehicle } from './vehicles/vehicle-records.ts';
 import { changedDetails, type NextService, type WorkshopOrderDetails, workshopDetails } from './workshop-details.ts';
 
@@ -26,6 +28,50 @@ function defaultNextKm({ vehicleType, odometer }: Served, { reminder, mode }: Wo
 }
 
 /**
+ * What the order says of the next service. Work without parts, such as a wash, leaves the reminder of a visit with parts as it
+ * is: the oil still has to be changed.
+ */
+export function settledNextService(database: AppDatabase, order: ServiceOrder, today: DayKey): NextService | null {
+  const { nextService: agreed } = workshopDetails(order);
+  const reminder = reminderToKeep(database, order, today);
+  if (agreed && !agreed.kept && (agreed.asked || agreed.date || agreed.km)) {
+    const isKept = reminder?.date === agreed.date && reminder.km === agreed.km;
+    return isKept ? { ...agreed, kept: true } : agreed;
+  }
+  const advice = agreed?.advice ?? null;
+  if (reminder) return { ...reminder, advice, kept: true };
+  return agreed && { date: null, km: null, advice };
+}
+
+function reminderToKeep(
+  database: AppDatabase,
+  order: ServiceOrder,
+  today: DayKey,
+): Pick<NextService, 'date' | 'km'> | null {
+  const { vehicleId, odometer, odometerReset } = workshopDetails(order);
+  const vehicle = findVehicleRow(database, vehicleId ?? '');
+  if (!vehicle || odometerReset !== null) return null;
+  const { next_service_date: date, next_service_km: km } = vehicle;
+  const isAhead =
+    (date ?? km) !== null &&
+    (date === null || date > today) &&
+    (km === null || km > (odometer ?? vehicle.odometer ?? 0));
+  if (!isAhead || hasParts(database, order)) return null;
+  const hasSetIt = (visit: ServiceOrder): boolean =>
+    visit.status !== 'CANCELLED' &&
+    isScheduled(vehicle, workshopDetails(visit).nextService) &&
+    hasParts(database, visit);
+  return ordersOfVehicle(database, vehicle.id).some(hasSetIt) ? { date, km } : null;
+}
+
+/** What the customer doesn't want is not fitted. */
+function hasParts(database: AppDatabase, { id }: ServiceOrder): boolean {
+  const latest = latestApprovalsByLine(serviceOrderApprovals(database, id));
+  const wanted = serviceOrderLines(database, id).filter((line) => latest.get(line.id)?.decision !== 'DECLINED');
+  return partsAmong(database, wanted).size > 0;
+}
+
+/**
  * What was reckoned from a reading follows when that is put right, and so does what the vehicle has passed by then. What
  * else somebody has chosen stays.
  */
@@ -33,7 +79,7 @@ export function followReading(before: Served, after: Served, settings: WorkshopS
   const { nextService } = before;
   if (!nextService || (nextService.asked && nextService.km === null)) return nextService;
   const km = defaultNextKm(after, settings);
-  const isReckoned = nextService.km === defaultNextKm(before, settings);
+  const isReckoned = !nextService.kept && nextService.km === defaultNextKm(before, settings);
   const isPassed = nextService.km !== null && after.odometer !== null && nextService.km <= after.odometer;
   return (isReckoned || isPassed) && nextService.km !== km ? { ...nextService, km } : nextService;
 }
@@ -50,7 +96,7 @@ export function nextServiceFormDefaults(
 ): NextService {
   const agreed = details.nextService;
   if (agreed?.asked) return agreed;
-  const usual = defaultNextService(details, settings, today);
+  const usual = agreed?.kept ? agreed : defaultNextService(details, settings, today);
   return {
     date: agreed?.date ?? usual.date,
     km: agreed?.km ?? usual.km,
@@ -65,14 +111,12 @@ export function nextServiceFormDefaults(
 export function saveNextServiceAtReady(database: AppDatabase, order: ServiceOrder, now: string): string | null {
   const details = workshopDetails(order);
   if (order.kind !== 'WORKSHOP' || !details.vehicleId) return null;
-  const agreed = details.nextService;
+  const today = localDateOf(now);
+  const agreed = settledNextService(database, order, today);
   const next: NextService =
     agreed?.asked || agreed?.date || agreed?.km
       ? agreed
-      : {
-          ...defaultNextService(details, workshopSettings(database), localDateOf(now)),
-          advice: agreed?.advice ?? null,
-        };
+      : { ...defaultNextService(details, workshopSettings(database), today), advice: agreed?.advice ?? null };
   const nextServiceBefore = details.nextServiceBefore ?? nextServiceOf(findVehicleRow(database, details.vehicleId));
   const details_json = changedDetails(order, { nextService: next, nextServiceBefore });
   updateWhere(database, 'service_orders', { details_json }, 'id = ?', [order.id]);

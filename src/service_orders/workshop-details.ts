@@ -15,6 +15,8 @@ const nextServiceShape = v.object({
   advice: text,
   /** Somebody was shown all of it: what is empty is meant so, and earlier advice is answered. */
   asked: orUndefined(v.literal(true)),
+  /** An earlier visit has set it, and this one had no parts: with some it would no longer hold. */
+  kept: orUndefined(v.literal(true)),
 });
 
 /** What a vehicle knew of its next service before an order told it something new. */

@@ -6,7 +6,7 @@ import type { ApprovalSummary } from '../service_orders/bill/billable-lines.ts';
 import { quoteEstimate } from '../service_orders/bill/estimate-bill.ts';
 import { estimateTotalOfLines } from '../service_orders/bill/line-totals.ts';
 import type { ServiceOrderDetail } from '../service_orders/order-detail.ts';
-import type { OrderLine, ServiceOrder } from '../service_orders/order-records.ts';
+import type { ServiceOrder } from '../service_orders/order-records.ts';
 
 /** What an order comes to without what the customer has declined, as papers and screens add it up. */
 export interface EstimateTotals {
@@ -60,14 +60,3 @@ const soldWith = (database: AppDatabase, { sale_id, prepaid_sale_id }: ServiceOr
      FROM sales WHERE id IN (?, ?) AND status = 'COMPLETED'`,
     [sale_id, prepaid_sale_id],
   ) as SoldWith;
-
-/** The ids of the lines that are goods. What the catalogue has forgotten counts as work. */
-export function partsAmong(database: AppDatabase, lines: readonly OrderLine[]): Set<string> {
-  const goods = database.selectAll<{ id: string }>(
-    `SELECT v.id FROM item_variants v JOIN items i ON i.id = v.item_id
-     WHERE v.id IN (SELECT value FROM json_each(?)) AND i.item_type <> 'SERVICE'`,
-    [JSON.stringify(lines.map(({ variant_id }) => variant_id))],
-  );
-  const variantIds = new Set(goods.map(({ id }) => id));
-  return new Set(lines.filter(({ variant_id }) => variantIds.has(variant_id ?? '')).map(({ id }) => id));
-}

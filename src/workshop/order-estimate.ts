@@ -17,10 +17,11 @@ import { isAgreed, linesToAsk } from '../service_orders/lines-to-ask.ts';
 import type { ServiceOrderDetail } from '../service_orders/order-detail.ts';
 import { pricingBlockerMessage } from '../service_orders/order-guards.ts';
 import type { OrderLine } from '../service_orders/order-records.ts';
+import { partsAmong } from '../service_orders/parts-among.ts';
 import { mechanicOfLine } from '../service_orders/take-on-work.ts';
 import { staffNames } from '../staff/staff-names.ts';
 import { answerText } from './customer-answer.ts';
-import { type EstimateTotals, estimateTotals, partsAmong } from './estimate-totals.ts';
+import { type EstimateTotals, estimateTotals } from './estimate-totals.ts';
 import { type OrderLineRow, orderLineRows } from './order-line-row.ts';
 import { owedParts } from './parts/waiting-parts.ts';
 

@@ -4,7 +4,7 @@ import { localDateOf } from '../core/dates.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { loadSyncSettings, syncEnabled } from '../core/sync-settings.ts';
 import { nowIso } from '../core/time.ts';
-import { nextServiceFormDefaults } from '../service_orders/next-service.ts';
+import { nextServiceFormDefaults, settledNextService } from '../service_orders/next-service.ts';
 import { orderCustomer } from '../service_orders/order-customer.ts';
 import type { ServiceOrder } from '../service_orders/order-records.ts';
 import { isToldReady } from '../service_orders/pickup-notice.ts';
@@ -51,6 +51,7 @@ export function orderRoad(
   const { database } = context;
   const details = workshopDetails(order);
   const settings = workshopSettings(database);
+  const today = localDateOf(nowIso());
   const isWorkshop = order.kind === 'WORKSHOP';
   const vehicle = findVehicleRow(database, details.vehicleId ?? '');
   const isAnswered = details.nextService?.asked || vehicle?.service_advice_order_id === order.id;
@@ -62,7 +63,12 @@ export function orderRoad(
     inspection: inspected ? inspectionSummary(serviceOrderChecks(database, order.id)) : null,
     nextService:
       isWorkshop && details.vehicleId
-        ? nextServiceFormDefaults(details, settings, localDateOf(nowIso()), openAdvice)
+        ? nextServiceFormDefaults(
+            { ...details, nextService: settledNextService(database, order, today) },
+            settings,
+            today,
+            openAdvice,
+          )
         : null,
     openAdvice,
     customerPage: isWorkshop ? customerPage(context, order) : null,

@@ -14,12 +14,13 @@ import { lineTotal } from '../service_orders/bill/line-totals.ts';
 import { paidRows } from '../service_orders/bill/told-bill.ts';
 import { getServiceOrderDetail } from '../service_orders/order-detail.ts';
 import { getServiceOrderRow, type OrderLine, type ServiceOrder } from '../service_orders/order-records.ts';
+import { partsAmong } from '../service_orders/parts-among.ts';
 import { serviceDueText } from '../service_orders/service-due-text.ts';
 import { mechanicOfLine } from '../service_orders/take-on-work.ts';
 import { workshopDetails } from '../service_orders/workshop-details.ts';
 import { staffNames } from '../staff/staff-names.ts';
 import { workshopSettings } from '../store/workshop-settings.ts';
-import { estimateTotals, partsAmong } from './estimate-totals.ts';
+import { estimateTotals } from './estimate-totals.ts';
 import { orderLocationHeaderLines, queueTicketLines, trackLinkQrLines } from './order-papers.ts';
 import { owedParts } from './parts/waiting-parts.ts';
 

@@ -16,10 +16,11 @@ import { type ApprovalSummary, billableServiceOrderLines } from '../service_orde
 import { lineTotal } from '../service_orders/bill/line-totals.ts';
 import { getServiceOrderDetail, type ServiceOrderDetail } from '../service_orders/order-detail.ts';
 import { getServiceOrderRow, type OrderLine, type ServiceOrder } from '../service_orders/order-records.ts';
+import { partsAmong } from '../service_orders/parts-among.ts';
 import { mechanicOfLine } from '../service_orders/take-on-work.ts';
 import { staffNames } from '../staff/staff-names.ts';
 import { workshopSettings } from '../store/workshop-settings.ts';
-import { estimateTotals, partsAmong } from './estimate-totals.ts';
+import { estimateTotals } from './estimate-totals.ts';
 import { orderLocationHeaderLines, queueTicketLines, trackLinkQrLines, vehicleBlockLines } from './order-papers.ts';
 
 /** What the customer signs and takes along when the vehicle stays here. */

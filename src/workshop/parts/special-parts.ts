@@ -18,9 +18,9 @@ import {
   type OrderLine,
   serviceOrderLines,
 } from '../../service_orders/order-records.ts';
+import { partsAmong } from '../../service_orders/parts-among.ts';
 import { beginWarranties } from '../../service_orders/pickup/line-warranties.ts';
 import { markUntold } from '../../service_orders/ready-notice.ts';
-import { partsAmong } from '../estimate-totals.ts';
 import { requireWorkshopOrder } from '../workshop-order.ts';
 import { partDepositShortMessage } from './part-deposit.ts';
 import { type ArrivalMessage, markArrivalUntold, messageToPassOn, partsArrivedMessage } from './parts-arrival.ts';
