@@ -2,6 +2,7 @@ import type { AppDatabase } from '../core/database/database.ts';
 import type { PeriodTimes } from '../core/periods.ts';
 import { sumOf } from '../core/sum-of.ts';
 import { compareText } from '../core/texts.ts';
+import { claimedMilliSql } from '../service_orders/claimed-goods.ts';
 import { mechanicOfLineSql } from '../service_orders/take-on-work.ts';
 
 /** Work that was done once more for nothing. */
@@ -29,8 +30,8 @@ export function warrantyOrderReport(database: AppDatabase, times: PeriodTimes): 
   const perStaff = database
     .selectAll<WarrantyStaffRow>(
       `SELECT u.id AS staffUserId, coalesce(u.name, 'Belum ditentukan') AS name, count(*) AS count,
-         sum(round(l.unit_price * l.qty_milli / 1000.0)) AS value
-       FROM (SELECT claimed.value AS line_id ${claims}) JOIN service_order_lines l ON l.id = line_id
+         sum(round(l.unit_price * ${claimedMilliSql} / 1000.0)) AS value
+       FROM (SELECT claimed.value AS line_id, o.id ${claims}) c JOIN service_order_lines l ON l.id = line_id
          JOIN service_orders o ON o.id = l.order_id LEFT JOIN users u ON u.id = ${mechanicOfLineSql}
        GROUP BY u.id`,
       [...times],

@@ -1,8 +1,8 @@
 import Card from '@mui/material/Card';
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
-import { SectionHeader, useClose } from 'kovani_mobile_ui';
-import { validationError } from '../../core/errors.ts';
+import { SectionHeader, useClose, useNavigator } from 'kovani_mobile_ui';
+import { AppError, validationError } from '../../core/errors.ts';
 import { call } from '../../screen_pieces/call.ts';
 import { useFeedback } from '../../screen_pieces/feedback.tsx';
 import { CheckRow } from '../../screen_pieces/fields.tsx';
@@ -10,19 +10,27 @@ import { FormScreen } from '../../screen_pieces/form-screen.tsx';
 import { useForm } from '../../screen_pieces/use-form.ts';
 import { useRead } from '../../screen_pieces/use-read.ts';
 import { odometerFromForm, wholeNumberFromField } from '../odometer.ts';
+import { checkProblem } from '../warranty/check-claim.ts';
+import { ClaimedPiecesDialog } from './claimed-pieces-dialog.tsx';
 import { OdometerFields } from './odometer-fields.tsx';
 
 /** Takes back work that is under warranty. Closes with the id of its new order. */
 export function WarrantyClaimScreen({ vehicleId }: { vehicleId: string }) {
   const close = useClose<string>();
+  const { showDialog } = useNavigator();
   const { showMessage } = useFeedback();
   const lastKm = useRead(call.workshop.lastOdometer, vehicleId, null) ?? null;
   const empty = { odometer: '', odometerIsReset: false, odometerReason: '', problem: '', chosen: [] as string[] };
   const form = useForm(empty, async ({ problem, ...reading }) => {
     if (chosen.length === 0) throw validationError('Pilih item yang diklaim');
+    checkProblem(problem);
+    const claim = { vehicleId, problem, ...odometerFromForm(reading, lastKm) };
+    const several = chosen.filter(({ pieces }) => pieces > 1);
+    const qtyMilli =
+      several.length === 0 ? {} : await showDialog<Record<string, number>>(<ClaimedPiecesDialog lines={several} />);
+    if (!qtyMilli) throw new AppError('CANCELLED', 'Dibatalkan');
     const lineIds = chosen.map(({ id }) => id);
-    const claim = { vehicleId, lineIds, problem, ...odometerFromForm(reading, lastKm) };
-    const { id, number } = await call.workshop.createWarrantyClaim(claim);
+    const { id, number } = await call.workshop.createWarrantyClaim({ ...claim, lineIds, qtyMilli });
     close(id);
     showMessage(`Klaim garansi ${number} dibuat — gratis untuk pelanggan`);
   });

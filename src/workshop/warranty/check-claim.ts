@@ -29,11 +29,16 @@ const checks = {
   plate: optionalText(20, 'Plat'),
 };
 
-/** Judges a claim, and gives it as it is stored. */
-export function checkClaim(claim: ClaimDetails): ClaimDetails {
-  const problem = claim.problem.trim();
+export function checkProblem(typed: string): string {
+  const problem = typed.trim();
   if (problem.length < 3) throw invalidError('Keluhan / kerusakan wajib diisi', 'problem');
   if (problem.length > 1000) throw invalidError('Keluhan / kerusakan maksimal 1000 karakter', 'problem');
+  return problem;
+}
+
+/** Judges a claim, and gives it as it is stored. */
+export function checkClaim(claim: ClaimDetails): ClaimDetails {
+  const problem = checkProblem(claim.problem);
   const { claimLineIds } = claim;
   if (claimLineIds.length > 100 || claimLineIds.some((id) => id === '' || id.length > 60)) {
     throw invalidError('Item klaim tidak valid');

@@ -10,12 +10,15 @@ import { workshopKindsSql } from '../../service_orders/order-kinds.ts';
 import type { OrderLine, ServiceOrder } from '../../service_orders/order-records.ts';
 import { serviceDueText } from '../../service_orders/service-due-text.ts';
 import { owedParts } from '../parts/waiting-parts.ts';
+import { severalPieces } from './claimed-pieces.ts';
 
 /** Work or a part of an earlier visit, with which the customer may come back. */
 export interface ClaimableLine {
   id: string;
   orderId: string;
   description: string;
+  /** How many of them can be claimed one by one; otherwise 1. */
+  pieces: number;
   /** "INV-1 · s.d. 13.000 km atau 28/02/2026" */
   terms: string;
   /** Why it is no longer under warranty, or null. */
@@ -35,13 +38,17 @@ export function claimableLines({ database }: RequestContext, vehicleId: string, 
   const billed = billableLinesOfOrders(database, orders);
   const allBilled = [...billed.values()].flatMap(({ lines }) => lines);
   const blockReasonOf = claimBlocker(database, allBilled, km);
+  const piecesOf = severalPieces(
+    database,
+    allBilled.map(({ id }) => id),
+  );
   return orders.flatMap(({ id: orderId, number, sale_number }) =>
     (billed.get(orderId)?.lines ?? []).flatMap((line) => {
       const until = serviceDueText(line.warranty_until_date, line.warranty_until_km);
       if (until === '') return [];
       const { id, description } = line;
       const terms = `${sale_number ?? number} · s.d. ${until}`;
-      return [{ id, orderId, description, terms, blockReason: blockReasonOf(line) }];
+      return [{ id, orderId, description, pieces: piecesOf.get(id) ?? 1, terms, blockReason: blockReasonOf(line) }];
     }),
   );
 }

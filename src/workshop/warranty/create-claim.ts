@@ -12,11 +12,14 @@ import { insertServiceOrder } from '../create-order.ts';
 import { plainLine } from '../picked-line.ts';
 import { type ClaimDetails, checkClaim } from './check-claim.ts';
 import { claimBlocker } from './claimable-lines.ts';
+import { requireClaimable } from './claimed-pieces.ts';
 
 export interface WarrantyClaim {
   vehicleId: string;
   /** Lines of one earlier order. */
   lineIds: readonly string[];
+  /** How much of a line, where that isn't all of it. */
+  qtyMilli?: Readonly<Record<string, number>>;
   /** What the customer complains about. */
   problem: string;
   odometer: number | null;
@@ -47,6 +50,10 @@ export function createWarrantyClaim(
   if (lineIds.length === 0) throw invalidError('Pilih item yang diklaim');
   const details = checkClaim({ ...noClaim, vehicleId, odometer, problem: claim.problem, claimLineIds: lineIds });
   const { database } = context;
+  const claimedOf = (lineId: string, soldMilli: number): number => {
+    const qtyMilli = claim.qtyMilli?.[lineId];
+    return qtyMilli === undefined ? soldMilli : requireClaimable(qtyMilli, soldMilli);
+  };
   return runInTransaction(database, () => {
     const { plate, type: vehicleType, customer_id } = getVehicle(database, vehicleId);
     const { order, lines } = claimedLines(context, vehicleId, lineIds, odometer);
@@ -63,11 +70,11 @@ export function createWarrantyClaim(
         vehicleType,
         odometerReset,
       },
-      lines: lines.map(({ variant_id, description, qty_milli }) => ({
+      lines: lines.map(({ id: lineId, variant_id, description, qty_milli }) => ({
         ...plainLine,
         variantId: variant_id,
         description,
-        qtyMilli: qty_milli,
+        qtyMilli: claimedOf(lineId, qty_milli),
         unitPrice: 0,
       })),
       trusted: true,

@@ -1,13 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { updateWhere } from '../../core/database/rows.ts';
 import type { RowChange } from '../../core/schema/contract.ts';
+import { warrantyOrderReport } from '../../reports/warranty-report.ts';
 import { getServiceOrderRow, serviceOrderLines } from '../../service_orders/order-records.ts';
 import { workshopDetails } from '../../service_orders/workshop-details.ts';
 import { addCustomer } from '../../testing/test-customers.ts';
 import { lineInput } from '../../testing/test-intakes.ts';
 import { addLineApproval, addOrder, addOrderLine, pickup } from '../../testing/test-orders.ts';
 import { addGoods, addService } from '../../testing/test-products.ts';
-import { expectRefusals, sell, takeBack } from '../../testing/test-sales.ts';
+import { expectRefusals, sell, type TestSale, takeBack } from '../../testing/test-sales.ts';
 import { addStaff } from '../../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
 import { addVehicle } from '../../testing/test-vehicles.ts';
@@ -144,6 +145,30 @@ test('who gets money back for a part gets no new one for a claim that is still o
   await expect(refund(other)).rejects.toThrow(`"Aki" sedang diklaim garansinya (${number})`);
   await call.workshop.cancelWorkshopOrder(id, { reason: 'Uang kembali', refundMethod: null, approval: null });
   await refund(other);
+});
+
+test('of two tyres one is claimed, and the other can go back for its money', async () => {
+  const { call, database } = store;
+  const tyre = addGoods(store, { name: 'Ban', sellPrice: 300_000 });
+  database.execute('UPDATE items SET warranty_days = 30');
+  const order = addOrder(store, { status: 'READY', details: { vehicleId } });
+  const tyres = { variant_id: tyre, description: 'Ban', unit_price: 300_000, qty_milli: 2000 };
+  const line = addOrderLine(store, order, tyres);
+  const { sale } = await call.serviceOrders.pickUpOrder(order, pickup(600_000));
+  expect(await call.workshop.claimableLines(vehicleId, null)).toMatchObject([{ id: line, pieces: 2 }]);
+
+  const claim = (qtyMilli: number) =>
+    call.workshop.createWarrantyClaim({
+      ...{ vehicleId, lineIds: [line], qtyMilli: { [line]: qtyMilli }, problem: 'Benjol', odometer: null },
+    });
+  await expect(claim(3000)).rejects.toThrow('Isi 1 sampai 2');
+  const { id } = await claim(1000);
+  expect(serviceOrderLines(database, id)).toMatchObject([{ qty_milli: 1000 }]);
+  expect(warrantyOrderReport(database, ['2026', '2027'])).toMatchObject({ totalValue: 300_000 });
+
+  const sold = { ...sale, itemIds: [String(database.selectOne('SELECT id FROM sale_items')?.id)] } as TestSale;
+  await expect(takeBack(store, sold, { 0: 2000 })).rejects.toThrow('"Ban" sedang diklaim garansinya');
+  await takeBack(store, sold, { 0: 1000 });
 });
 
 test('a product that is claimed without its vehicle keeps its sale, until the claim is over', async () => {
