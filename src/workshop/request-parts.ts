@@ -6,6 +6,7 @@ import { plainName } from '../core/texts.ts';
 import { billableServiceOrderLines } from '../service_orders/bill/billable-lines.ts';
 import { changeOrderLines } from '../service_orders/change-order-lines.ts';
 import { changeServiceOrderStatus } from '../service_orders/change-status.ts';
+import { isDeclinedSql } from '../service_orders/line-approvals.ts';
 import { getServiceOrderRow, type ServiceOrder, serviceOrderLines } from '../service_orders/order-records.ts';
 import { findingLine } from './record-finding.ts';
 
@@ -42,14 +43,23 @@ function partsToAdd(database: AppDatabase, order: ServiceOrder, typed: readonly 
   });
 }
 
-/** By order, what keeps it waiting. Those that wait for parts that were ordered aren't among them. */
+/**
+ * By order, what keeps it waiting. Those that wait for parts that were ordered aren't among them. Who orders a part may call it
+ * by another name: so a request stays whole until as many were ordered as it names.
+ */
 export function requestedParts(database: AppDatabase): Map<string, string> {
-  const waits = database.selectAll<{ id: string; note: string | null }>(
-    `SELECT e.order_id AS id, e.note FROM service_orders o JOIN service_order_events e ON e.order_id = o.id
+  // Work only goes on once everything that was ordered before is here.
+  const orderedSince = `SELECT count(*) FROM service_order_lines l WHERE l.order_id = o.id AND l.special_order = 1
+    AND (l.part_arrived_at IS NULL OR l.part_arrived_at > e.at) AND NOT ${isDeclinedSql}`;
+  const waits = database.selectAll<{ id: string; note: string | null; ordered: number }>(
+    `SELECT e.order_id AS id, e.note, (${orderedSince}) AS ordered FROM service_orders o JOIN service_order_events e ON e.order_id = o.id
      WHERE o.status = 'WAITING_PARTS' AND e.status = 'WAITING_PARTS' ORDER BY e.at, e.rowid`,
   );
-  const lastNotes = new Map(waits.map(({ id, note }) => [id, note ?? '']));
+  const last = new Map(waits.map((wait) => [wait.id, wait]));
   return new Map(
-    [...lastNotes].flatMap(([id, note]) => (note.startsWith(request) ? [[id, note.slice(request.length)]] : [])),
+    [...last.values()].flatMap(({ id, note, ordered }) => {
+      const parts = note?.startsWith(request) ? note.slice(request.length) : '';
+      return parts.split('\n').filter((part) => part.trim() !== '').length > ordered ? [[id, parts]] : [];
+    }),
   );
 }

@@ -98,6 +98,23 @@ test('an order tells what it still waits for, until that is here or wanted no mo
   expect(await missing()).toEqual([]);
 });
 
+test('what a mechanic asked for is listed until as many parts were ordered since', async () => {
+  const { workshop, serviceOrders } = store.call;
+  const missing = async () => (await workshop.missingParts(order)).map(({ name }) => name);
+  await workshop.requestPartsForOrder(order, 'Kanvas rem\nKabel gas');
+  await workshop.orderSpecialPart(order, line, nowhere);
+  // It may be either of them, under its name in the catalogue.
+  expect(await missing()).toEqual(['Kampas rem', 'Kanvas rem\nKabel gas']);
+  const cable = addOrderLine(store, order, { description: 'Kabel gas Beat', variant_id: pads });
+  await workshop.orderSpecialPart(order, cable, nowhere);
+  expect(await missing()).toEqual(['Kampas rem', 'Kabel gas Beat']);
+
+  for (const part of [line, cable]) await workshop.markSpecialPartArrived(order, part);
+  await serviceOrders.changeServiceOrderStatus(order, 'IN_PROGRESS');
+  await workshop.requestPartsForOrder(order, 'Busi');
+  expect(await missing()).toEqual(['Busi']);
+});
+
 test('who has paid for a part that is still to come has it in writing, and is told when it is here', async () => {
   const { workshop, serviceOrders } = store.call;
   const mirror = addGoods(store, { name: 'Spion', sellPrice: 60_000 });
