@@ -157,6 +157,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
     ],
     'OWNER ADMIN SUPERVISOR MANAGER CASHIER GUDANG': [
       'customerVouchers',
+      'findCustomerByNameAlone',
       'findCustomerWithSamePhone',
       'findDuplicatePhoneCustomers',
       'getCustomer',

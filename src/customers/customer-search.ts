@@ -62,6 +62,19 @@ function matchingCustomers(database: AppDatabase, typed: string, limit: number):
 }
 
 /**
+ * Who can only be meant by a name without a number: the one customer who has it, and no number either. Of any other, somebody of
+ * the same name would get the messages.
+ */
+export function findCustomerByNameAlone(context: RequestContext, name: string): CustomerView | null {
+  const [found, ...others] = context.database.selectAll<{ id: string; phone: string | null }>(
+    `SELECT id, phone FROM customers WHERE ${listedSql}
+       AND (name = ?2 COLLATE NOCASE OR ${isNameInPiecesSql} AND ${singleBlanksSql('name')} = ?2 COLLATE NOCASE) LIMIT 2`,
+    [walkInCustomer.id, withSingleBlanks(name.trim())],
+  );
+  return found && !found.phone && others.length === 0 ? getCustomer(context, found.id) : null;
+}
+
+/**
  * The ids of customers with such a number, as a JSON list, for who searches what is theirs. Empty where the text is no number,
  * and as long as thousands have it.
  */

@@ -3,7 +3,7 @@ import { loadCustomerDetail } from './customer-detail.ts';
 import { loadCustomerForm } from './customer-form.ts';
 import { loadCustomerList } from './customer-list.ts';
 import { createCustomer, quickCreateCustomer, updateCustomer } from './customer-save.ts';
-import { searchCustomers } from './customer-search.ts';
+import { findCustomerByNameAlone, searchCustomers } from './customer-search.ts';
 import { getCustomer } from './customer-view.ts';
 import { customerVouchers } from './loyalty/loyalty-vouchers.ts';
 import { registerMember } from './loyalty/membership.ts';
@@ -22,6 +22,7 @@ import { loadTopupReceipt } from './top-up/top-up-receipt.ts';
 export const operations = {
   ...forRight('customers.view', {
     customerVouchers,
+    findCustomerByNameAlone,
     findCustomerWithSamePhone,
     findDuplicatePhoneCustomers,
     getCustomer,

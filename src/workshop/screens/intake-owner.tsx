@@ -21,7 +21,7 @@ import { SideBySide } from './side-by-side.tsx';
 
 /** Whose vehicle it is, for those who want to say so. */
 export function IntakeOwner({ form }: { form: Form<IntakeForm> }) {
-  const { customer } = form.values;
+  const { customer, ownerName, ownerPhone } = form.values;
   const pickCustomer = useCustomerPicker();
   const mayAdd = useMay('customers.manage');
   const mayPick = useMay('customers.view');
@@ -52,11 +52,14 @@ export function IntakeOwner({ form }: { form: Form<IntakeForm> }) {
         <>
           {mayAdd && (
             <SideBySide least="12rem">
-              <TextField
-                label="Nama pemilik"
-                {...form.field('ownerName')}
-                slotProps={{ htmlInput: { autoCapitalize: 'words', 'data-testid': 'owner-name' } }}
-              />
+              <div>
+                <TextField
+                  label="Nama pemilik"
+                  {...form.field('ownerName')}
+                  slotProps={{ htmlInput: { autoCapitalize: 'words', 'data-testid': 'owner-name' } }}
+                />
+                {mayPick && ownerPhone.trim() === '' && <KnownName name={ownerName} onChosen={choose} />}
+              </div>
               <TextField
                 label="No. HP / WA"
                 type="tel"
@@ -65,7 +68,7 @@ export function IntakeOwner({ form }: { form: Form<IntakeForm> }) {
               />
             </SideBySide>
           )}
-          {mayAdd && mayPick && <KnownPhone phone={form.values.ownerPhone} onChosen={choose} />}
+          {mayAdd && mayPick && <KnownPhone phone={ownerPhone} onChosen={choose} />}
           {mayPick && (
             <Button startIcon={<PersonSearch />} onClick={pick}>
               Pilih pelanggan yang sudah ada
@@ -74,6 +77,18 @@ export function IntakeOwner({ form }: { form: Form<IntakeForm> }) {
         </>
       )}
     </div>
+  );
+}
+
+/** A company that gives no number would become another customer with each of its vehicles. */
+function KnownName({ name, onChosen }: { name: string; onChosen: (owner: CustomerView) => void }) {
+  const owner = useRead(call.customers.findCustomerByNameAlone, name);
+  return (
+    owner && (
+      <Button startIcon={<Person />} data-testid="owner-known" onClick={() => onChosen(owner)}>
+        Pakai {owner.name} yang sudah ada
+      </Button>
+    )
   );
 }
 
