@@ -8,7 +8,7 @@ import { estimateTotalOfLines, lineTotal } from '../../src/service_orders/bill/l
 import { billRows, toldBill } from '../../src/service_orders/bill/told-bill.ts';
 import { newWorkAmong } from '../../src/service_orders/done-work.ts';
 import { formerAnswers, priceChangeText } from '../../src/service_orders/former-prices.ts';
-import { partsOnTheirWay, partsToComeText } from '../../src/service_orders/parts-to-come.ts';
+import { partAfterPromise, partsToComeText } from '../../src/service_orders/parts-to-come.ts';
 import { serviceDueText } from '../../src/service_orders/service-due-text.ts';
 import { workshopDetails } from '../../src/service_orders/workshop-details.ts';
 import { pageStyle } from '../page-style.ts';
@@ -129,7 +129,7 @@ function promisedText({ order, shop, lines, approvals }: FoundOrder): string | n
   if (!order.promised_at || order.status === 'READY' || isClosed(order.status)) return null;
   const promised = new Date(order.promised_at);
   const day = new Intl.DateTimeFormat('sv-SE', { timeZone: shop.timezone }).format(promised);
-  if (partsOnTheirWay(lines, approvals).some(({ part_eta }) => part_eta && part_eta > day)) return null;
+  if (partAfterPromise(day, lines, approvals) !== null) return null;
   const time = new Intl.DateTimeFormat('id-ID', {
     ...{ weekday: 'long', day: 'numeric', month: 'long', hour: '2-digit', minute: '2-digit', timeZoneName: 'short' },
     timeZone: shop.timezone,

@@ -12,6 +12,21 @@ export function partsOnTheirWay<Line extends OrderLine>(
   return lines.filter((line) => isOnItsWay(line) && latest.get(line.id)?.decision !== 'DECLINED');
 }
 
+/** The day on which the last part comes, where that is after the promised one: nobody can keep the promise then. */
+export function partAfterPromise(
+  promisedDay: string,
+  lines: readonly OrderLine[],
+  approvals: readonly LineApproval[],
+): string | null {
+  const days = partsOnTheirWay(lines, approvals).map(({ part_eta }) => part_eta ?? '');
+  return (
+    days
+      .filter((day) => day > promisedDay)
+      .toSorted()
+      .at(-1) ?? null
+  );
+}
+
 /** What a customer who can fetch the vehicle will not find on it yet, of what they have agreed to. */
 export function partsToComeText(
   kind: string,

@@ -38,7 +38,7 @@ test('an order says what its customer has answered until somebody goes on with i
   await moveOn('IN_PROGRESS');
   expect(await told()).toBeNull();
   answer(addOrderLine(store, order), 'APPROVED');
-  expect(await told()).toBe('Pelanggan sudah menjawab: 1 setuju. Bisa dikerjakan.');
+  expect(await told()).toBe('Pelanggan sudah menjawab: 1 setuju. Boleh dikerjakan.');
   await moveOn('READY');
   expect(await told()).toBeNull();
 });

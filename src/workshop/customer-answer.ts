@@ -32,7 +32,7 @@ export function answerText(
   const counts = [approved > 0 && `${approved} setuju`, declined > 0 && `${declined} tolak`].filter(Boolean).join(', ');
   const said = `Pelanggan sudah menjawab: ${counts}`;
   if (isAgreed(order, lines, allAnswers))
-    return `${said}. ${declined > 0 ? 'Kerjakan yang disetujui saja' : 'Bisa dikerjakan'}.`;
+    return `${said}. ${declined > 0 ? 'Kerjakan yang disetujui saja' : 'Boleh dikerjakan'}.`;
   const isRefused = lines.every(({ id }) => latest.get(id)?.decision === 'DECLINED');
   return isRefused ? `${said}. Hubungi pelanggan atau batalkan order.` : said;
 }

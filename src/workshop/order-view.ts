@@ -1,11 +1,13 @@
 import * as v from 'valibot';
 import { hasPermission } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
+import { localDateOf } from '../core/dates.ts';
 import { orNull, readJsonObject } from '../core/json.ts';
 import { isClosed } from '../core/order-statuses.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { StampProgress } from '../core/stamp-progress.ts';
 import type { ServiceOrderPaymentState } from '../service_orders/bill/payment-state.ts';
+import { serviceOrderApprovals } from '../service_orders/line-approvals.ts';
 import {
   getServiceOrderDetail,
   type OrderEventView,
@@ -14,6 +16,7 @@ import {
 } from '../service_orders/order-detail.ts';
 import type { ServiceOrderListItem } from '../service_orders/order-list.ts';
 import { type OutletChoice, transferTargets } from '../service_orders/order-transfers.ts';
+import { partAfterPromise } from '../service_orders/parts-to-come.ts';
 import type { OrderPhoto } from '../service_orders/photos/order-photo.ts';
 import { listOrderPhotos } from '../service_orders/photos/order-photos.ts';
 import { automaticNoticeAt } from '../service_orders/pickup-notice.ts';
@@ -35,6 +38,8 @@ export interface ServiceOrderView extends ServiceOrderListItem {
   transfer: ServiceOrderDetail['pendingTransfer'];
   /** The outlets to which it could go. */
   transferTargets: OutletChoice[];
+  /** The day on which a part comes too late for what the customer was promised, such as "2026-07-01". */
+  partAfterPromise: string | null;
   /** How many vehicles come before it; null when it doesn't wait. */
   queueAhead: number | null;
   vehicleFacts: VehicleFact[];
@@ -91,6 +96,10 @@ export function loadServiceOrder(context: RequestContext, orderId: string): Serv
     otherBranchNotice,
     transfer: pendingTransfer,
     transferTargets: transferTargets(context, order),
+    partAfterPromise:
+      order.promised_at && canChange && order.status !== 'READY'
+        ? partAfterPromise(localDateOf(order.promised_at), detail.lines, serviceOrderApprovals(database, orderId))
+        : null,
     queueAhead: details.queueNo === null ? null : queuePosition(database, orderId),
     vehicleFacts: vehicleFacts(details, true),
     claim: order.kind === 'WARRANTY' ? readJsonObject(order.details_json, claimShape) : null,

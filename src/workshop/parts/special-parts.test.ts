@@ -98,6 +98,18 @@ test('an order tells what it still waits for, until that is here or wanted no mo
   expect(await missing()).toEqual([]);
 });
 
+test('a promise that an ordered part breaks is named as long as the work isn’t done', async () => {
+  const partAfterPromise = async () => (await store.call.workshop.loadServiceOrder(order)).partAfterPromise;
+  updateWhere(store.database, 'service_orders', { promised_at: '2026-03-12T10:00:00.000Z' }, 'id = ?', [order]);
+  const comesOn = (eta: string) => store.call.workshop.orderSpecialPart(order, line, { supplierId: null, eta });
+  await comesOn('2026-03-12');
+  expect(await partAfterPromise()).toBeNull();
+  await comesOn('2026-03-13');
+  expect(await partAfterPromise()).toBe('2026-03-13');
+  await store.call.serviceOrders.changeServiceOrderStatus(order, 'READY');
+  expect(await partAfterPromise()).toBeNull();
+});
+
 test('what a mechanic asked for is listed until as many parts were ordered since', async () => {
   const { workshop, serviceOrders } = store.call;
   const missing = async () => (await workshop.missingParts(order)).map(({ name }) => name);

@@ -21,6 +21,7 @@ import { isWalkInCustomer } from '../../core/config/walk-in-customer.ts';
 import { formatDayMonthTime } from '../../core/dates.ts';
 import { groupThousands } from '../../core/formats.ts';
 import { washCardProgressText } from '../../core/stamp-progress.ts';
+import { formatNumericDate } from '../../printing/receipt-lines.ts';
 import { call } from '../../screen_pieces/call.ts';
 import { useAction } from '../../screen_pieces/use-action.ts';
 import { VehicleIcon } from '../../screen_pieces/vehicle-type-picker.tsx';
@@ -60,6 +61,11 @@ export function OrderFacts({ order }: { order: ServiceOrderView }) {
           <span>Masuk {formatDayMonthTime(receivedAt)}</span>
           {promisedAt !== null && order.canChange && (
             <Strong isAlarming={order.isOverdue}>Janji selesai {formatDayMonthTime(promisedAt)}</Strong>
+          )}
+          {order.partAfterPromise && (
+            <Box component="span" sx={{ width: '100%', color: 'warning.main', fontWeight: 600 }}>
+              Part baru datang {formatNumericDate(order.partAfterPromise)}: ubah janji
+            </Box>
           )}
           {promisedAt === null && order.canChange && <span>Janji selesai: belum ada</span>}
         </Fact>
