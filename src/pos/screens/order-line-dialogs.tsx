@@ -121,6 +121,11 @@ export function FreeLineDialog({ finding, children }: FreeLineDialogProps) {
       <div>
         <Typography gutterBottom>Ini jasa atau part?</Typography>
         <ToggleChoice id="free-kind" options={lineKinds} {...form.choice('kind')} />
+        {finding && children && form.values.kind === 'PART' && (
+          <Typography variant="body2" sx={{ mt: 1 }}>
+            Tidak memotong stok. Ada di rak? Pilih dari katalog.
+          </Typography>
+        )}
       </div>
       <TextField
         label="Keterangan"
