@@ -40,6 +40,19 @@ test('an order that began without a name gets one, with its deposit, and its cus
   });
 });
 
+test('who turns out to own a new vehicle is known when it comes again, and who only pays for a later visit isn’t', async () => {
+  const { serviceOrders, workshop } = store.call;
+  const [typedAnew, known] = [addCustomer(store, 'Tono'), addCustomer(store, 'Tono')];
+  const owner = async () => (await workshop.lookUpPlate('B 1234 XYZ')).known?.vehicle.customer_id;
+  for (const customer of [typedAnew, known]) await serviceOrders.changeOrderCustomer(order, customer);
+  expect(await owner()).toBe(known);
+  await serviceOrders.changeOrderCustomer(
+    addOrder(store, { customer_id: known, details: { vehicleId } }),
+    addCustomer(store, 'Budi'),
+  );
+  expect(await owner()).toBe(known);
+});
+
 test('whoever a vehicle that is ready turns out to belong to has yet to be told', async () => {
   const { serviceOrders, workshop } = store.call;
   const untold = async () => (await workshop.loadWorkshopBoard()).ready.map(({ isUntold }) => isUntold);

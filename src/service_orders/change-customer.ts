@@ -1,5 +1,6 @@
 import { writeAuditLog } from '../core/audit.ts';
 import { isWalkInCustomer } from '../core/config/walk-in-customer.ts';
+import type { AppDatabase } from '../core/database/database.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import type { RequestContext } from '../core/request-context.ts';
@@ -16,7 +17,7 @@ import { addServiceOrderEvent, getServiceOrderRow, ordersOfVehicle, type Service
 import { withdrawOutdatedAnswers } from './outdated-answers.ts';
 import { markUntold } from './ready-notice.ts';
 import { changeVehicle } from './vehicles/change-vehicle.ts';
-import { findVehicleRow } from './vehicles/vehicle-records.ts';
+import { findVehicleRow, type Vehicle } from './vehicles/vehicle-records.ts';
 import { workshopDetails } from './workshop-details.ts';
 
 /** Gives an order to the customer whose it is, with what was paid for it. Many begin without a name. */
@@ -36,7 +37,7 @@ export function changeOrderCustomer(context: RequestContext, orderId: string, cu
     // Nobody has heard yet that it can be fetched, or somebody else has.
     if (order.status === 'READY') markUntold(database, order, trimOrNull(customer.phone) !== null);
     const vehicle = findVehicleRow(database, workshopDetails(order).vehicleId ?? '');
-    if (vehicle && vehicle.customer_id === null) changeVehicle(context, vehicle.id, { customerId: customer.id });
+    if (vehicle && isOwnerOf(database, vehicle, order)) changeVehicle(context, vehicle.id, { customerId: customer.id });
     addServiceOrderEvent(context, orderId, { at: now, note: `Pelanggan: ${customer.name}` });
     withdrawOutdatedAnswers(database, orderId);
     watchDeposit(database, orderId);
@@ -46,6 +47,13 @@ export function changeOrderCustomer(context: RequestContext, orderId: string, cu
       after: { customerId: customer.id },
     });
   });
+}
+
+/** Whose the order was owned the vehicle by this visit alone. For a later one somebody else may pay. */
+function isOwnerOf(database: AppDatabase, { id, customer_id }: Vehicle, order: ServiceOrder): boolean {
+  if (customer_id === null) return true;
+  const isOnlyVisit = ordersOfVehicle(database, id).every((visit) => visit.id === order.id);
+  return isOnlyVisit && customer_id === resolveMergedCustomer(database, order.customer_id);
 }
 
 /** It lies in the balance of whoever the order belonged to. */

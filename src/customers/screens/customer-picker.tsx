@@ -8,7 +8,7 @@ import ListItemButton from '@mui/material/ListItemButton';
 import ListItemIcon from '@mui/material/ListItemIcon';
 import ListItemText from '@mui/material/ListItemText';
 import Stack from '@mui/material/Stack';
-import { clampLines, Screen, useClose, useNavigator, useWindowSize } from 'kovani_mobile_ui';
+import { Screen, useClose, useNavigator, useWindowSize } from 'kovani_mobile_ui';
 import { call } from '../../screen_pieces/call.ts';
 import { LongList } from '../../screen_pieces/long-list.tsx';
 import { SearchField } from '../../screen_pieces/search-field.tsx';
@@ -16,6 +16,7 @@ import { useMay } from '../../screen_pieces/session.tsx';
 import { useLongSearch } from '../../screen_pieces/use-long-search.ts';
 import { useRead } from '../../screen_pieces/use-read.ts';
 import type { ListedCustomer } from '../customer-list.ts';
+import { customerDetails } from '../customer-texts.ts';
 import type { CustomerView } from '../customer-view.ts';
 import { CustomerQuickForm } from './customer-quick-form.tsx';
 
@@ -109,17 +110,12 @@ function CustomerChoice() {
 }
 
 function CustomerTile({ customer, onClick }: { customer: ListedCustomer; onClick: () => void }) {
-  const { name, phone, samePhoneAs } = customer;
   return (
     <ListItemButton onClick={onClick}>
       <ListItemIcon>
         <Person />
       </ListItemIcon>
-      <ListItemText
-        primary={name}
-        secondary={[phone, samePhoneAs && `nomor sama dengan ${samePhoneAs}`].filter(Boolean).join(' · ')}
-        slotProps={{ secondary: { sx: clampLines(2) } }}
-      />
+      <ListItemText primary={customer.name} secondary={customerDetails(customer)} />
     </ListItemButton>
   );
 }
