@@ -15,6 +15,12 @@ test('the owner pays a bill, brings cash to the company and finds both in the ca
   await page.getByLabel('Keterangan').fill('Uang kecil');
   await page.getByRole('dialog').getByRole('button', { name: 'Simpan' }).click();
   await page.getByRole('dialog').waitFor({ state: 'detached' });
+  // Her own money is none of the drawer's other moves.
+  await page.getByRole('button', { name: 'Kas keluar' }).click();
+  await page.getByText('Biaya usaha dan uang pribadi dicatat di Pengeluaran.').waitFor();
+  await page.getByRole('button', { name: 'Catat pengeluaran' }).click();
+  await page.getByLabel('Prive (uang pribadi pemilik)').waitFor();
+  await page.goBack();
   await page.goBack();
 
   await open('home-expenses');
