@@ -57,9 +57,10 @@ async function sendBatch(services: AppServices, batch: PushBatch): Promise<{ tab
     const request = { method: 'POST', path: '/api/v1/sync/push', json, timeoutSeconds: secondsToSend(batch) } as const;
     return syncRequest(serverAccess, request, pushShape);
   }).catch((error) => {
-    // A weak line carries less in time, and the same would be sent again for ever.
+    // A weak line carries less in time, and the same would be sent again for ever. Without any line it fails at once.
+    const isWeakLine = hasCode(error, 'SYNC_UNREACHABLE') && performance.now() - start > 10_000;
     const rowsAtOnce = Math.max(Math.ceil(changes.length / 2), fewestRowsAtOnce);
-    if (hasCode(error, 'SYNC_UNREACHABLE')) noteSyncProgress(database, { rowsAtOnce });
+    if (isWeakLine) noteSyncProgress(database, { rowsAtOnce });
     throw error;
   });
   noteExchanged(database, batch.covered, heardUpTo);

@@ -56,23 +56,30 @@ test.each<[what: string, answer: Answers[string], code: string]>([
   expect(asked).toHaveLength(1);
 });
 
-test('after a request without an answer half as much goes out at once, and more again after an answer', async () => {
+test('after a long request without an answer half as much goes out at once, and more again after an answer', async () => {
   const sizes: number[] = [];
-  const sendOver = async (mostRows: number, runs: number) => {
+  let seconds = 0;
+  vi.spyOn(performance, 'now').mockImplementation(() => seconds * 1000);
+  const sendOver = async (mostRows: number, runs: number, secondsInVain = 30) => {
     sizes.length = 0;
     const push: Answers[string] = ({ json: { changes } }) => {
       const size = (changes as unknown[]).length;
       sizes.push(size);
-      return size > mostRows ? undefined : { ownMark: 7 };
+      if (size <= mostRows) return { ownMark: 7 };
+      seconds += secondsInVain;
+      return undefined;
     };
     for (let run = 0; run < runs; run++) await sync({ push }).status;
   };
   for (let count = 0; count < 240; count++) addCustomer(store, `Ani ${count}`);
+  // Without any line a request fails at once, and what belongs together isn't torn apart.
+  await sendOver(0, 2, 1);
+  expect(sizes).toEqual([240, 240]);
   await sendOver(80, 5);
   expect(sizes).toEqual([240, 120, 60, 120, 60, 120, 60, 60]);
   expect(settings()).toMatchObject({ lastError: null, cursor: 9 });
 
-  // What belongs together isn't torn apart by hours without any connection.
+  // Few rows stay together, however long a line has carried nothing.
   for (let count = 0; count < 14; count++) addCustomer(store, `Budi ${count}`);
   await sendOver(0, 5);
   await sendOver(80, 1);
