@@ -31,8 +31,12 @@ const schemaOf = (database: AppDatabase) => ({
 test.each(versions)('a store of version %s can be read, sold in and synced', async (version) => {
   const devices = new SyncedDevices(Date.parse('2026-03-03T01:00:00Z'));
   const file = readKeptStore(version);
-  const backup = openFreshDevice().call.dataIo.loadRestoreQuestion(new Blob([file]));
-  expect(await backup).toMatchObject({ businessName: 'Bengkel Maju' });
+  const { dataIo } = openFreshDevice().call;
+  const backup = new Blob([file]);
+  const { businessName, owners } = await dataIo.loadRestoreQuestion(backup);
+  expect(businessName).toBe('Bengkel Maju');
+  const restored = dataIo.restoreBackup(backup, null, { ownerId: String(owners[0]?.id), pin: '8642' });
+  await expect(restored).rejects.toMatchObject({ code: 'STARTED_AGAIN' });
 
   const store = startOnFile(file);
   const { services, database, call } = store;

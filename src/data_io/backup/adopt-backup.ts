@@ -1,7 +1,7 @@
 import { AppDatabase } from '../../core/database/database.ts';
 import { schemaNoteKey } from '../../core/database/indexes-and-triggers.ts';
 import { openDatabase } from '../../core/database/open.ts';
-import { insertRow, quoted } from '../../core/database/rows.ts';
+import { hasTable, insertRow, quoted } from '../../core/database/rows.ts';
 import { runInTransaction } from '../../core/database/transaction.ts';
 import { raiseCounter } from '../../core/numbers.ts';
 import type { Row } from '../../core/schema/contract.ts';
@@ -21,6 +21,7 @@ import type { StoreFile } from '../../platform/store-file.ts';
 import { replaceOwnerPin } from '../../staff/forgotten-pin.ts';
 import { nothingHeard } from '../../sync/exchanged-rows.ts';
 import { clearOutbox, enqueueAllTables, isSendingAll } from '../../sync/outbox.ts';
+import { notePartChanges } from '../../sync/part-changes.ts';
 import { madeByKey, sentBackupKey } from './make-backup.ts';
 
 /** The store that a backup takes the place of; null where it can't be read any more. */
@@ -46,13 +47,20 @@ export function adoptBackup(
     const copy = openDatabase(storeFile.sqlite, connection, contract);
     runInTransaction(copy, () => {
       takeIdentity(copy, replaced, isFromElsewhere);
-      if (newPin) replaceOwnerPin(copy, newPin.ownerId, newPin.pinHash, 'PIN baru saat memulihkan backup');
+      if (newPin) takeNewPin(copy, newPin);
     });
     copy.close();
   } finally {
     // Does nothing where the copy has been closed.
     connection.close();
   }
+}
+
+/** Other phones hear of it when this one comes back to them: no trigger of the copy notes what is changed there. */
+function takeNewPin(copy: AppDatabase, { ownerId, pinHash }: OwnerPinHash): void {
+  replaceOwnerPin(copy, ownerId, pinHash, 'PIN baru saat memulihkan backup');
+  // Stores of 0.2.8 get that table only at their next start.
+  if (hasTable(copy, 'part_changes')) notePartChanges(copy, 'users', ownerId, { pin_hash: nowIso() });
 }
 
 /**

@@ -4,7 +4,7 @@ import { loadSyncSettings } from '../../core/sync-settings.ts';
 import { SyncedDevices } from '../../testing/synced-devices.ts';
 import { addGoods } from '../../testing/test-products.ts';
 import { sell, type TestSale } from '../../testing/test-sales.ts';
-import { openWorkshop, startRestored } from '../../testing/test-store.ts';
+import { openWorkshop, startRestored, testPin } from '../../testing/test-store.ts';
 
 afterEach(() => vi.useRealTimers());
 
@@ -107,4 +107,21 @@ test('a new phone with an old file that was let in and shut out again opens no s
   await sync.comeBackByCode((await ani.store.call.sync.makeJoinCode(false)).code);
   await ani.store.call.sync.removeStoreDevice('H2');
   await expect(sync.enableSync('H3', true)).rejects.toMatchObject({ code: 'UNKNOWN_DEVICE' });
+});
+
+test('an owner’s new PIN, made with a backup file, holds on all phones once that one has come back to them', async () => {
+  const devices = new SyncedDevices();
+  const ani = await devices.begin();
+  await ani.store.call.staff.signIn('ani', testPin);
+  const file = ani.store.backupFiles.files.get(await ani.store.call.dataIo.makeBackup()) as Blob;
+  await devices.sync(ani);
+  const phone = await devices.letIn();
+  const newPin = { ownerId: ani.store.context.session.userId, pin: '8642' };
+  expect(await devices.on(phone, ({ call }) => call.dataIo.restoreBackup(file, null, newPin))).toBeNull();
+  devices.goOnWith(phone, startRestored(phone.store));
+  await phone.store.call.staff.signIn('ani', newPin.pin);
+  await phone.store.call.sync.comeBackByCode((await ani.store.call.sync.makeJoinCode(false)).code);
+  await phone.store.call.sync.enableSync('H3', true);
+  await devices.meet();
+  for (const { store } of devices.all) await store.call.staff.signIn('ani', newPin.pin);
 });
