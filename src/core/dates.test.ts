@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import {
   addMonthsClamped,
   dayBefore,
@@ -18,8 +18,13 @@ test('a moment belongs to the day on the shop wall, and is stored in UTC', () =>
   expect(ymdText(afterMidnight)).toBe('2026-01-05');
   expect(isoUtc(afterMidnight)).toBe('2026-01-04T17:30:00.005Z');
   expect(localDateOf('2026-01-04T17:30:00.005Z')).toBe('2026-01-05');
-  expect(formatDayMonthTime('2026-07-31T17:05:00.000Z')).toBe('1 Agu 00:05');
   expect(shortDateText(afterMidnight)).toBe('5 Jan 2026');
+});
+
+test('a moment names its year only where that is another one on the shop wall', () => {
+  vi.setSystemTime('2027-12-31T16:59:00Z');
+  const moments = ['2026-07-31T17:05:00Z', '2027-07-31T17:05:00Z', '2027-12-31T17:00:00Z'];
+  expect(moments.map(formatDayMonthTime)).toEqual(['1 Agu 2026 00:05', '1 Agu 00:05', '1 Jan 2028 00:00']);
 });
 
 test('the day before goes back over months, years and leap days', () => {

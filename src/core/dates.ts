@@ -71,10 +71,12 @@ export const shortDateText = (date: Date): string =>
 /** "09:07", in local time. */
 export const timeText = (time: Date): string => `${pad2(time.getHours())}:${pad2(time.getMinutes())}`;
 
-/** "5 Jan 09:07", in local time. */
+/** "5 Jan 09:07", or "5 Jan 2025 09:07" when that is another year, in local time. */
 export function formatDayMonthTime(timestamp: string): string {
   const time = new Date(timestamp);
-  return `${time.getDate()} ${shortMonthNames[time.getMonth()]} ${timeText(time)}`;
+  const isThisYear = time.getFullYear() === new Date().getFullYear();
+  const day = isThisYear ? `${time.getDate()} ${shortMonthNames[time.getMonth()]}` : shortDateText(time);
+  return `${day} ${timeText(time)}`;
 }
 
 /** "05/01 09:07", in local time. */

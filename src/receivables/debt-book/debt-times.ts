@@ -1,4 +1,4 @@
-import { formatDayMonthTime, shortDateText } from '../../core/dates.ts';
+import { shortDateText } from '../../core/dates.ts';
 
 // Times as messages to customers and the requests that come back write them.
 
@@ -8,7 +8,3 @@ export const dayMonthText = (time: string): string => shortDateText(new Date(tim
 /** "5 Jan", or "5 Jan 2025" when that is another year. */
 export const debtShortDateText = (time: string): string =>
   new Date(time).getFullYear() === new Date().getFullYear() ? dayMonthText(time) : shortDateText(new Date(time));
-
-/** "5 Jan 07:00", or "5 Jan 2025 07:00" when that is another year. */
-export const linkRequestTimeText = (time: string): string =>
-  formatDayMonthTime(time).replace(dayMonthText(time), debtShortDateText(time));

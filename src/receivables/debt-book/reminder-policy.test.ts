@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { applyReminderPolicy, type DebtMessageAction, type ReminderContactState } from './reminder-policy.ts';
 
 const contact: ReminderContactState = {
@@ -20,6 +20,7 @@ const decide = (
     ...state
   }: Partial<ReminderContactState> & { sentAt?: string[]; action?: DebtMessageAction },
 ) => {
+  vi.setSystemTime(now);
   const refusal = applyReminderPolicy(action, { ...contact, ...state }, sentAt, new Date(now));
   return refusal && [refusal.code, refusal.message];
 };

@@ -3,6 +3,7 @@ import Card from '@mui/material/Card';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { useNavigator } from 'kovani_mobile_ui';
+import { formatDayMonthTime } from '../../core/dates.ts';
 import { errorMessageText, hasCode } from '../../core/errors.ts';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../screen_pieces/call.ts';
@@ -10,7 +11,6 @@ import { ConfirmDialog } from '../../screen_pieces/confirm-dialog.tsx';
 import { useFeedback } from '../../screen_pieces/feedback.tsx';
 import { useMay } from '../../screen_pieces/session.tsx';
 import { useAction } from '../../screen_pieces/use-action.ts';
-import { linkRequestTimeText } from '../debt-book/debt-times.ts';
 import type { PendingLinkRequest } from '../debt-book/link-requests.ts';
 import { RejectReasonDialog } from './reject-reason-dialog.tsx';
 
@@ -31,7 +31,7 @@ export function DebtLinkRequestCard({ request, showsName = false }: DebtLinkRequ
     <Card data-testid={`inbox-${id}`} sx={{ p: 2 }}>
       <Typography sx={{ fontWeight: 600 }}>{showsName ? `${contactName} · ${title}` : title}</Typography>
       <Typography variant="body2" color="textSecondary" sx={{ overflowWrap: 'anywhere' }}>
-        {[linkRequestTimeText(at), isProof && note].filter(Boolean).join(' · ')}
+        {[formatDayMonthTime(at), isProof && note].filter(Boolean).join(' · ')}
       </Typography>
       {isProof && <Typography sx={{ mt: 1 }}>Cek dulu di rekening Anda, lalu Terima atau Tolak.</Typography>}
       {mayDecide ? (
