@@ -35,7 +35,7 @@ export function unbilledOrders(context: RequestContext): UnbilledOrder[] {
   );
   const orders = database.selectAll<ServiceOrder & { plate: string | null }>(
     `SELECT o.*, o.details_json ->> 'plate' AS plate FROM service_orders o LEFT JOIN sales s ON s.id = o.sale_id
-     WHERE ${sql} AND (o.sale_id IS NULL OR s.status = 'COMPLETED') AND 1000 * coalesce(s.subtotal, 0) < (
+     WHERE ${sql} AND o.prepaid_sale_id IS NULL AND (o.sale_id IS NULL OR s.status = 'COMPLETED') AND 1000 * coalesce(s.subtotal, 0) < (
        SELECT total(unit_price * qty_milli) FROM service_order_lines l
        WHERE order_id = o.id AND needs_price = 0 AND NOT ${isDeclinedSql})
      ORDER BY o.picked_up_at, o.id`,
