@@ -2,9 +2,11 @@ import type { PaymentMethod } from '../cash/payment-methods.ts';
 import { paymentSettings } from '../cash/payment-settings.ts';
 import { hasPermission } from '../core/access.ts';
 import type { SupervisorApproval } from '../core/approval.ts';
+import { findRow } from '../core/database/rows.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { isModuleOn } from '../core/settings.ts';
 import { debtLeft } from '../customers/credit-limit.ts';
+import { resolveMergedCustomer } from '../customers/merged-customers.ts';
 import { freeCreditBalance } from '../customers/store-credit.ts';
 import type { Bill } from './bill-changes.ts';
 import type { Cart } from './cart.ts';
@@ -23,6 +25,8 @@ export interface CartBill extends Bill {
   /** Money that isn't cash waits for somebody to see it arrive, unless the cashier has. */
   checksLater: boolean;
   mayPayLater: boolean;
+  /** Whose debt it becomes: the cart may still hold the customer before. */
+  debtor: string | null;
   /** With a name, which the user may choose, the customer could. */
   couldPayLater: boolean;
   /** What the customer may still owe; null without a limit. */
@@ -36,6 +40,8 @@ export function loadCartBill(context: RequestContext, cart: Cart): CartBill {
   const { customerId } = cart;
   const { enabledMethods: methods, requireVerification: checksLater } = paymentSettings(database);
   const hasDebts = isModuleOn(database, 'finance');
+  const debtor =
+    customerId === null ? null : findRow(database, 'customers', resolveMergedCustomer(database, customerId));
   const quote = quoteSale(context, cartQuoteRequest(database, cart));
   return {
     total: quote.grandTotal,
@@ -44,6 +50,7 @@ export function loadCartBill(context: RequestContext, cart: Cart): CartBill {
     methods,
     checksLater,
     mayPayLater: customerId !== null && hasDebts,
+    debtor: debtor?.name ?? null,
     couldPayLater: customerId === null && hasDebts && hasPermission(context, 'customers.view'),
     debtLeft: customerId === null ? null : debtLeft(context, customerId),
     needsApproval:

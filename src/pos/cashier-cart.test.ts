@@ -142,7 +142,8 @@ test('a customer whose record was merged since owes as the one that goes on', as
   const payLater = { ...payCash('sale-1'), payments: [], allowPayLater: true };
   await store.call.pos.sellCart({ ...cart, customerId: former }, payLater);
   expect(store.database.selectAll('SELECT customer_id FROM receivables')).toEqual([{ customer_id: customerId }]);
-  expect(await store.call.pos.loadCartBill({ ...cart, customerId: former })).toMatchObject({ debtLeft: 30_000 });
+  const bill = await store.call.pos.loadCartBill({ ...cart, customerId: former });
+  expect(bill).toMatchObject({ debtor: 'Budi', debtLeft: 30_000 });
 });
 
 test('a discount beyond the limit is sold as soon as a supervisor agrees', async () => {

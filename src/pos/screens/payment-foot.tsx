@@ -10,6 +10,8 @@ import { type EnteredPayment, isLikelyChange } from '../tender-entry.ts';
 
 interface PaymentFootProps {
   payment: EnteredPayment;
+  /** Who will owe what is missing, where somebody else may have been chosen before. */
+  debtor?: string | null;
   /** As in `CartBill`. */
   debtLeft: number | null;
   busy: boolean;
@@ -19,18 +21,17 @@ interface PaymentFootProps {
 }
 
 /** What is given back or still missing, and the button that takes the money. */
-export function PaymentFoot({ payment, debtLeft, busy, isBlocked = false, onFinish }: PaymentFootProps) {
+export function PaymentFoot({ payment, debtor, debtLeft, busy, isBlocked = false, onFinish }: PaymentFootProps) {
   const { change, missing, becomesDebt, isEnough } = payment;
   const close = useClose();
   const finish = useEnterKey();
+  const debtLabel = debtor ? `Piutang ${debtor}` : 'Sisa jadi piutang';
   return (
     <>
       {/* In sight above the keyboard, and of one height, so that nothing moves while somebody types. */}
       <Box sx={{ px: 3, pt: 1, minHeight: '3.25rem', flexShrink: 0 }}>
         {change > 0 && <LargeAmountRow label="Kembalian" value={formatRupiah(change)} id="kembalian" />}
-        {missing > 0 && (
-          <AmountRow label={becomesDebt ? 'Sisa jadi piutang' : 'Kurang'} value={formatRupiah(missing)} strong />
-        )}
+        {missing > 0 && <AmountRow label={becomesDebt ? debtLabel : 'Kurang'} value={formatRupiah(missing)} strong />}
         {becomesDebt && debtLeft !== null && (
           <Typography variant="body2" sx={{ color: missing > debtLeft ? 'warning.main' : 'text.secondary' }}>
             Limit piutang tersisa {formatRupiah(debtLeft)}

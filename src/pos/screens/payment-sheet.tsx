@@ -119,7 +119,7 @@ function Payment({ cart, paymentKey, bill: newest }: OpenSale & { bill: CartBill
         )}
         {bill.needsApproval && <SupervisorApprovalPanel reason="Diskon melebihi batas kasir." form={form} />}
       </DialogContent>
-      <PaymentFoot payment={payment} debtLeft={bill.debtLeft} busy={busy} onFinish={submit} />
+      <PaymentFoot payment={payment} debtor={bill.debtor} debtLeft={bill.debtLeft} busy={busy} onFinish={submit} />
     </>
   );
 }
