@@ -1,3 +1,4 @@
+import Alert from '@mui/material/Alert';
 import Box from '@mui/material/Box';
 import Card from '@mui/material/Card';
 import CardActionArea from '@mui/material/CardActionArea';
@@ -27,7 +28,8 @@ export function TopupScreen({ customerId }: { customerId: string }) {
 
 const methods = { CASH: 'Tunai', TRANSFER: 'Transfer', QRIS_STATIC: 'QRIS' };
 
-function Topup({ customerId, state: { customerName, balance, presets } }: { customerId: string; state: TopupForm }) {
+function Topup({ customerId, state }: { customerId: string; state: TopupForm }) {
+  const { customerName, balance, owed, presets } = state;
   const close = useClose<TopupResult>();
   // One number as long as the screen is open: a second tap finds the first one's top-up.
   const [number] = useState(() => crypto.randomUUID());
@@ -54,10 +56,15 @@ function Topup({ customerId, state: { customerName, balance, presets } }: { cust
     <FormScreen
       title={`Top up saldo ${customerName}`}
       form={form}
-      submitLabel={price > 0 ? `Terima ${formatRupiah(price)}` : 'Simpan'}
+      submitLabel={price > 0 ? `Terima ${formatRupiah(price)}${owed > 0 ? ' jadi saldo' : ''}` : 'Simpan'}
       submitId="topup-save"
       maxWidth={640}
     >
+      {owed > 0 && (
+        <Alert severity="warning">
+          Bukan untuk bayar piutang {formatRupiah(owed)}: itu dicatat pemilik atau admin di menu Piutang.
+        </Alert>
+      )}
       <Typography>Saldo sekarang {formatRupiah(balance)}</Typography>
       {presets.map((preset) => (
         <AmountCard

@@ -2,8 +2,10 @@ import * as v from 'valibot';
 import type { AppDatabase } from '../../core/database/database.ts';
 import { listOf } from '../../core/json.ts';
 import type { RequestContext } from '../../core/request-context.ts';
-import { readSetting } from '../../core/settings.ts';
+import { isModuleOn, readSetting } from '../../core/settings.ts';
+import { creditLimitStatus } from '../credit-limit.ts';
 import { getLiveCustomer } from '../customer-view.ts';
+import { resolveMergedCustomer } from '../merged-customers.ts';
 import { customerCreditBalance } from '../store-credit.ts';
 
 const rupiah = v.pipe(v.number(), v.safeInteger());
@@ -30,12 +32,21 @@ export const topupPresets = (database: AppDatabase): TopupPreset[] =>
 export interface TopupForm {
   customerName: string;
   balance: number;
+  /** What the customer owes, if the store keeps debts: a top-up doesn't pay it. */
+  owed: number;
   /** Those on offer. */
   presets: TopupPreset[];
 }
 
-export const loadTopupForm = ({ database }: RequestContext, customerId: string): TopupForm => ({
-  customerName: getLiveCustomer(database, customerId).name,
-  balance: customerCreditBalance(database, customerId),
-  presets: topupPresets(database).filter(({ active }) => active),
-});
+export function loadTopupForm(context: RequestContext, customerId: string): TopupForm {
+  const { database } = context;
+  const { name: customerName } = getLiveCustomer(database, customerId);
+  return {
+    customerName,
+    balance: customerCreditBalance(database, customerId),
+    owed: isModuleOn(database, 'finance')
+      ? creditLimitStatus(context, resolveMergedCustomer(database, customerId)).outstanding
+      : 0,
+    presets: topupPresets(database).filter(({ active }) => active),
+  };
+}

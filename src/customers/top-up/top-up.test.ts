@@ -3,6 +3,7 @@ import { accountBalance, accountForPaymentMethod } from '../../cash/cash-account
 import { updateWhere } from '../../core/database/rows.ts';
 import { writeSetting } from '../../core/settings.ts';
 import { addCustomer } from '../../testing/test-customers.ts';
+import { addReceivable } from '../../testing/test-debts.ts';
 import { expectRefusals, storedData } from '../../testing/test-sales.ts';
 import { addStaff, workAs } from '../../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
@@ -66,6 +67,16 @@ test('a second tap finds the first top-up, also when the customer was merged in 
   await expect(topUp({ customerId: addCustomer(store, 'Citra') })).rejects.toThrow('Nomor top up sudah dipakai');
   store.database.execute("DELETE FROM customers WHERE name = 'Citra'");
   expect(storedData(store)).toEqual(before);
+});
+
+test('whoever owes hears that a top-up pays no debt, unless the store keeps none', async () => {
+  const owed = async (id: string) => (await store.call.customers.loadTopupForm(id)).owed;
+  const former = addCustomer(store, 'Bu Ani', { merged_into: ani });
+  expect(await owed(ani)).toBe(0);
+  addReceivable(store, ani, { amount: 78_000, paid_amount: 8_000 });
+  expect([await owed(ani), await owed(former)]).toEqual([70_000, 70_000]);
+  store.database.execute("UPDATE module_flags SET enabled = 0 WHERE key = 'finance'");
+  expect(await owed(ani)).toBe(0);
 });
 
 test('refusals come in their order and book nothing', async () => {
