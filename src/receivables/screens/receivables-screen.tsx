@@ -1,3 +1,4 @@
+import Typography from '@mui/material/Typography';
 import { CenteredNotice } from 'kovani_mobile_ui';
 import type { DebtTab } from '../../core/debts.ts';
 import { formatRupiah } from '../../core/formats.ts';
@@ -57,7 +58,15 @@ export function ReceivablesScreen({ branch: firstBranch, customer }: Receivables
       )}
       <ListHead>
         {found && !customer && <DebtLinkInboxCard count={found.linkRequestCount} />}
-        {found && <DebtSummary id="receivables-summary" totals={found} />}
+        {found && (
+          <DebtSummary id="receivables-summary" totals={found}>
+            {found.openCount > 0 && (
+              <Typography variant="body2" color="textSecondary">
+                Piutang penjualan tanpa jatuh tempo.
+              </Typography>
+            )}
+          </DebtSummary>
+        )}
         <DebtTabRow id="receivables" value={tab} onChange={(chosen) => list.change({ tab: chosen })} />
       </ListHead>
       <LongList
