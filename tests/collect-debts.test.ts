@@ -21,6 +21,7 @@ test('what a customer still owes is asked for by WhatsApp, and paid in two parts
   await page.getByTestId('sale-pay').click();
   await page.getByText('Sisa jadi piutang (bayar nanti)').click();
   await page.getByLabel('Uang diterima').fill('50000');
+  await page.getByText('Piutang Tono').waitFor();
   await page.getByTestId('pay-finish').click();
   await page.getByTestId('sale-done').click();
   await page.goBack();
@@ -40,6 +41,7 @@ test('what a customer still owes is asked for by WhatsApp, and paid in two parts
   await page.getByTestId('receivable-pay-save').click();
   await page.getByText('Pembayaran dicatat · sisa Rp200.000').waitFor();
   await page.getByTestId('receivable-pay').click();
+  await page.getByRole('button', { name: 'Lunasi semua' }).click();
   await page.getByTestId('receivable-pay-save').click();
   await page.getByText('Piutang lunas').waitFor();
   await page.goBack();

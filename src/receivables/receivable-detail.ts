@@ -5,11 +5,13 @@ import type { DebtPayment } from '../core/debts.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { shownPhone } from '../customers/customer-view.ts';
 import { type DebtContactPanelState, debtContactPanel } from './debt-book/debt-contact-panel.ts';
-import { getOwnReceivable, type ReceivableRow, selectReceivables } from './receivable-rows.ts';
+import { getOwnReceivable, otherDebts, type ReceivableRow, selectReceivables } from './receivable-rows.ts';
 
 /** A debt with all that has happened to it. */
 export interface ReceivableDetail {
   receivable: ReceivableRow;
+  /** What the customer still owes besides this debt. */
+  otherDebts: number;
   /** Masked for who may not see it. */
   phone: string | null;
   mayReach: boolean;
@@ -40,7 +42,8 @@ const debtPaymentMethods: readonly DebtPaymentMethod[] = ['CASH', 'TRANSFER', 'Q
 
 export function getReceivableDetail(context: RequestContext, receivableId: string): ReceivableDetail {
   const { database } = context;
-  const { customer_id } = getOwnReceivable(context, receivableId);
+  const stored = getOwnReceivable(context, receivableId);
+  const { customer_id } = stored;
   const [receivable] = selectReceivables(context, 'r.id = ?', [receivableId]) as [ReceivableRow];
   const customer = database.selectOne<{ phone: string | null }>('SELECT phone FROM customers WHERE id = ?', [
     customer_id,
@@ -49,6 +52,7 @@ export function getReceivableDetail(context: RequestContext, receivableId: strin
   const { enabledMethods } = paymentSettings(database);
   return {
     receivable,
+    otherDebts: otherDebts(database, stored),
     phone: shownPhone(context, phone),
     mayReach: hasPermission(context, 'customers.contact') && phone !== null && /\d/.test(phone),
     payments: database.selectAll(

@@ -27,6 +27,8 @@ test('a debt is paid off in parts, and never more than that', async () => {
     payments: [{ method: 'CASH', amount: 20_000 }],
   });
   const { id } = database.selectOne('SELECT id FROM receivables') as { id: string };
+  const otherDebts = 30_000;
+  const other = addReceivable(store, customerId, { amount: otherDebts });
   const bank = accountForPaymentMethod(database, 'TRANSFER');
   const payment = { receivableId: 'gone', amount: 0, method: 'STORE_CREDIT', note: 'x'.repeat(501) };
   const change = (part: object) => () => Object.assign(payment, part);
@@ -44,19 +46,21 @@ test('a debt is paid off in parts, and never more than that', async () => {
     ['NOT_FOUND', 'Piutang tidak ditemukan', change({ receivableId: id })],
     ['INVALID', 'Nominal pembayaran melebihi sisa piutang', change({ amount: 40_000 })],
   ]);
-  expect(await call.receivables.payReceivable(payment)).toEqual({ remaining: 60_000, status: 'OPEN' });
+  expect(await call.receivables.payReceivable(payment)).toEqual({ remaining: 60_000, status: 'OPEN', otherDebts });
   const saleState = () => database.selectOne('SELECT due_amount, payment_status FROM sales WHERE id = ?', [saleId]);
   expect(saleState()).toEqual({ due_amount: 60_000, payment_status: 'PARTIAL' });
-  expect(await pay(id, 60_000)).toEqual({ remaining: 0, status: 'PAID' });
+  expect(await pay(id, 60_000)).toEqual({ remaining: 0, status: 'PAID', otherDebts });
   expect(saleState()).toEqual({ due_amount: 0, payment_status: 'PAID' });
   await expect(pay(id, 1)).rejects.toThrow('Piutang sudah lunas atau dibatalkan');
 
   expect(accountBalance(database, bank)).toBe(40_000);
-  const { payments } = await call.receivables.getReceivableDetail(id);
+  const { payments, ...detail } = await call.receivables.getReceivableDetail(id);
+  expect(detail).toMatchObject({ otherDebts });
   expect(payments).toMatchObject([
     { amount: 40_000, method: 'TRANSFER', note: 'x'.repeat(500), accountName: 'Rekening Bank', userName: 'Ani' },
     { amount: 60_000, method: 'CASH', note: null },
   ]);
+  expect(await pay(other, otherDebts)).toEqual({ remaining: 0, status: 'PAID', otherDebts: 0 });
 });
 
 test('cash for a debt lies in a drawer, whoever takes it', async () => {

@@ -10,7 +10,7 @@ import { followingEntryId, uuidV7 } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { trimOrNull } from '../core/texts.ts';
 import { recountOverpaid } from './overpaid-debts.ts';
-import { getOwnReceivable } from './receivable-rows.ts';
+import { getOwnReceivable, otherDebts } from './receivable-rows.ts';
 import { refreshSalePaymentState } from './sale-receivable.ts';
 
 export interface ReceivablePayment {
@@ -26,6 +26,8 @@ export interface ReceivablePayment {
 export interface ReceivablePaymentResult {
   remaining: number;
   status: 'OPEN' | 'PAID';
+  /** What the customer still owes besides it. */
+  otherDebts: number;
 }
 
 /** A customer pays a debt, all at once or a part. */
@@ -102,6 +104,6 @@ export function postReceivablePayment(
       entityId: receivableId,
       after: { receivableId, amount, method, accountId, note, status, paidAmount },
     });
-    return { remaining, status };
+    return { remaining, status, otherDebts: otherDebts(database, receivable) };
   });
 }

@@ -1,10 +1,11 @@
-import type { SqlValue } from '../core/database/database.ts';
+import type { AppDatabase, SqlValue } from '../core/database/database.ts';
 import { findRow } from '../core/database/rows.ts';
 import { type Debt, withDaysOverdue } from '../core/debts.ts';
 import { requireOwnOutletDocument } from '../core/document-outlet.ts';
 import { fail, notFoundError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { openDebtsOf, sumOfDebts } from './debt-book/open-debts.ts';
 
 /** What a customer owes the store for one sale, or from before it was on this device. */
 export interface ReceivableRow extends Debt {
@@ -34,6 +35,10 @@ export const selectReceivables = (
       params,
     )
     .map(withDaysOverdue);
+
+/** What a customer still owes besides one of their debts. */
+export const otherDebts = (database: AppDatabase, { id, customer_id }: Row<'receivables'>): number =>
+  sumOfDebts(openDebtsOf(database, { customer_id }).filter((debt) => debt.id !== id));
 
 /** The stored receivable, for who may touch what belongs to its outlet. */
 export function getOwnReceivable(context: RequestContext, receivableId: string): Row<'receivables'> {

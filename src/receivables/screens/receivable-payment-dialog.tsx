@@ -12,6 +12,7 @@ import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
 import { ToggleChoice } from '../../screen_pieces/toggle-choice.tsx';
 import { useForm } from '../../screen_pieces/use-form.ts';
 import type { DebtPaymentMethod, ReceivableDetail } from '../receivable-detail.ts';
+import type { ReceivablePaymentResult } from '../receivable-payments.ts';
 
 const methodLabels: Readonly<Record<DebtPaymentMethod, string>> = {
   CASH: 'Tunai',
@@ -19,37 +20,42 @@ const methodLabels: Readonly<Record<DebtPaymentMethod, string>> = {
   QRIS_STATIC: 'QRIS',
 };
 
-type ReceivablePaymentDialogProps = Pick<ReceivableDetail, 'receivable' | 'paymentMethods' | 'hasShifts'>;
+type ReceivablePaymentDialogProps = Pick<
+  ReceivableDetail,
+  'receivable' | 'otherDebts' | 'paymentMethods' | 'hasShifts'
+>;
 
 /** A customer pays a debt, all at once or a part. */
-export function ReceivablePaymentDialog({ receivable, paymentMethods, hasShifts }: ReceivablePaymentDialogProps) {
+export function ReceivablePaymentDialog(props: ReceivablePaymentDialogProps) {
+  const { receivable, otherDebts, paymentMethods, hasShifts } = props;
   const { id: receivableId, customerName, amount, paidAmount } = receivable;
   const rest = amount - paidAmount;
   const close = useClose();
   const { showMessage } = useFeedback();
   const known = {
     method: 'CASH' as DebtPaymentMethod,
-    amount: amountFieldText(rest),
+    amount: '',
     note: '',
     drawerId: null as string | null,
   };
   const form = useForm(known, async (values) => {
     const payment = { ...values, receivableId, amount: amountFromField(values.amount) };
-    const { status, remaining } = await call.receivables.payReceivable(payment);
+    const result = await call.receivables.payReceivable(payment);
     close();
-    showMessage(status === 'PAID' ? 'Piutang lunas' : `Pembayaran dicatat · sisa ${formatRupiah(remaining)}`);
+    showMessage(paidText(result));
   });
   const entered = amountFromField(form.values.amount);
   return (
     <FormDialog
       form={form}
       title="Terima pembayaran piutang"
-      submitLabel={`Simpan ${formatRupiah(entered)}`}
+      submitLabel={entered > 0 ? `Simpan ${formatRupiah(entered)}` : 'Simpan'}
       submitId="receivable-pay-save"
       isReady={entered > 0 && entered <= rest}
     >
       <Typography>
         {customerName} · sisa {formatRupiah(rest)}
+        {otherDebts > 0 && ` · ${stillOwed(otherDebts)}`}
       </Typography>
       <ToggleChoice
         id="receivable-pay-method"
@@ -57,12 +63,13 @@ export function ReceivablePaymentDialog({ receivable, paymentMethods, hasShifts 
         {...form.choice('method')}
       />
       <MoneyField
+        autoFocus
         label="Nominal diterima"
         data-testid="receivable-pay-amount"
         {...form.field('amount', debtPaymentHint(entered, rest, 'piutang'))}
       />
       <Button onClick={() => form.change({ amount: amountFieldText(rest) })} sx={{ alignSelf: 'start', my: -1 }}>
-        Lunasi semua
+        {otherDebts > 0 ? 'Lunasi nota ini' : 'Lunasi semua'}
       </Button>
       {form.values.method === 'CASH' && <WhoseDrawer accountId={null} {...form.choice('drawerId')} />}
       <TextField label="Catatan (opsional)" {...form.field('note')} />
@@ -73,4 +80,11 @@ export function ReceivablePaymentDialog({ receivable, paymentMethods, hasShifts 
       )}
     </FormDialog>
   );
+}
+
+const stillOwed = (otherDebts: number): string => `nota lain masih ${formatRupiah(otherDebts)}`;
+
+function paidText({ status, remaining, otherDebts }: ReceivablePaymentResult): string {
+  if (status === 'OPEN') return `Pembayaran dicatat · sisa ${formatRupiah(remaining)}`;
+  return otherDebts > 0 ? `Nota ini lunas · ${stillOwed(otherDebts)}` : 'Piutang lunas';
 }
