@@ -1,9 +1,10 @@
 import Return from '@mui/icons-material/AssignmentReturnOutlined';
 import Voided from '@mui/icons-material/Block';
 import Receipt from '@mui/icons-material/ReceiptLongOutlined';
+import Button from '@mui/material/Button';
 import { AmountRow } from 'kovani_mobile_ui';
 import { formatRupiah, groupThousands } from '../../core/formats.ts';
-import { selectPeriodPreset } from '../../core/periods.ts';
+import { customPeriod, type PeriodSelection, selectPeriodPreset } from '../../core/periods.ts';
 import { call } from '../../screen_pieces/call.ts';
 import { ChipRow, ChoiceChip } from '../../screen_pieces/filters.tsx';
 import { ListRow } from '../../screen_pieces/list-row.tsx';
@@ -63,7 +64,19 @@ export function TransactionsScreen({ opened }: { opened?: WaitingFor }) {
         rows={found?.transactions}
         idOf={({ id }) => id}
         search={list}
-        empty={typeof period === 'string' ? 'Tidak ada yang menunggu.' : 'Belum ada transaksi pada periode ini.'}
+        empty={
+          typeof period === 'string' ? (
+            'Tidak ada yang menunggu.'
+          ) : (
+            <>
+              Belum ada transaksi pada periode ini.
+              <br />
+              {search.trim() !== '' && period.preset && (
+                <Button onClick={() => list.change({ period: lastYears() })}>Cari di semua tanggal</Button>
+              )}
+            </>
+          )
+        }
       >
         {(sale) => (
           <TransactionItem sale={sale} selected={sale.id === detail.openId} onClick={() => detail.open(sale.id)} />
@@ -71,6 +84,12 @@ export function TransactionsScreen({ opened }: { opened?: WaitingFor }) {
       </LongList>
     </ListScreen>
   );
+}
+
+/** Long enough for any receipt that somebody still has. */
+function lastYears(): PeriodSelection {
+  const today = new Date();
+  return customPeriod(new Date(today.getFullYear() - 5, today.getMonth(), today.getDate()), today);
 }
 
 /** Of all days: nobody knows any more when it was. */
