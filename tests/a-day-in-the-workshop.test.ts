@@ -144,6 +144,7 @@ test('a day in the workshop ends with every rupiah and every part accounted for'
   await page.getByRole('button', { name: 'Batalkan transaksi' }).click();
   const voided = page.getByRole('dialog', { name: 'Transaksi dibatalkan' });
   for (const amount of ['Rp130.000', 'Rp100.000', 'Rp30.000']) await voided.getByText(amount).waitFor();
+  await voided.getByText(/^Order .* jadi belum dibayar: tagih lewat order itu\.$/).waitFor();
   await voided.getByRole('button', { name: 'Selesai' }).click();
   await page.goBack();
   await tap('order-pickup');

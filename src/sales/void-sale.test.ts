@@ -181,6 +181,7 @@ test('who may not void asks the owner, once', async () => {
     grandTotal: 50_000,
     money: [{ label: 'Keluar dari Laci Kasir', amount: 50_000 }],
     hasCustomer: true,
+    orderNumber: null,
     mayVoid: true,
     mayRequest: false,
     isRequested: false,

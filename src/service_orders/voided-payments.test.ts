@@ -51,6 +51,9 @@ test('an order paid in two steps is reopened in two, the last one first', async 
   });
   expect(storedData(store)).toEqual(before);
 
+  for (const { saleId } of [pickup, payment]) {
+    expect(await store.call.sales.loadVoidDialog(saleId)).toMatchObject({ orderNumber: 'WO-1' });
+  }
   await store.call.sales.voidSale(pickup.saleId, 'Salah input');
   expect(order()).toEqual({ ...ready, prepaid_sale_id: payment.saleId, paid_full_at: '2026-05-08' });
   expect(serviceOrderLines(store.database, 'order')).toMatchObject([noWarranty]);

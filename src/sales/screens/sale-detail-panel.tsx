@@ -24,7 +24,6 @@ import { call } from '../../screen_pieces/call.ts';
 import { useMay, useMayCall } from '../../screen_pieces/session.tsx';
 import { useAction } from '../../screen_pieces/use-action.ts';
 import { useRead } from '../../screen_pieces/use-read.ts';
-import type { MoneyOut } from '../money-of-void.ts';
 import type { PaymentToCheck } from '../payments-to-check.ts';
 import type { RefundResult } from '../refund-sale.ts';
 import type { SaleDetail, SaleRefund } from '../sale-detail.ts';
@@ -35,7 +34,7 @@ import { RefundDoneSheet } from './refund-done-sheet.tsx';
 import { RefundNoteButton } from './refund-note-button.tsx';
 import { RefundScreen } from './refund-screen.tsx';
 import { SaleVoidDialog } from './sale-void-dialog.tsx';
-import { VoidDoneSheet } from './void-done-sheet.tsx';
+import { type VoidDone, VoidDoneSheet } from './void-done-sheet.tsx';
 
 /** One sale with all that became of it, and what can still be done about it. */
 export function SaleDetailPanel({ id }: { id: string }) {
@@ -195,8 +194,8 @@ const sideBySide = { display: 'grid', gridTemplateColumns: 'repeat(auto-fit, min
 function useVoidSale(saleId: string): () => Promise<void> {
   const { showDialog, showSheet } = useNavigator();
   return async () => {
-    const money = await showDialog<MoneyOut[]>(<SaleVoidDialog saleId={saleId} />);
-    if (money) await showSheet(<VoidDoneSheet money={money} />);
+    const done = await showDialog<VoidDone>(<SaleVoidDialog saleId={saleId} />);
+    if (done) await showSheet(<VoidDoneSheet {...done} />);
   };
 }
 

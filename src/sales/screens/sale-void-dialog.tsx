@@ -21,19 +21,19 @@ import {
 import { useForm } from '../../screen_pieces/use-form.ts';
 import { useRead } from '../../screen_pieces/use-read.ts';
 import { isReasonGiven } from '../correction-reason.ts';
-import type { MoneyOut } from '../money-of-void.ts';
-import { MoneyOutRows } from './void-done-sheet.tsx';
+import { MoneyOutRows, type VoidDone } from './void-done-sheet.tsx';
 
-/** Voids a sale and closes with the money that goes back, or asks the owner to. */
+/** Voids a sale and closes with what follows from it, or asks the owner to. */
 export function SaleVoidDialog({ saleId }: { saleId: string }) {
-  const close = useClose<MoneyOut[]>();
+  const close = useClose<VoidDone>();
   const sale = useRead(call.sales.loadVoidDialog, saleId);
   const { showMessage } = useFeedback();
   const form = useForm(
     { reason: sale?.requestedReason ?? '', approval: emptyApproval },
     async ({ reason, approval }) => {
       if (!isReasonGiven(reason)) throw validationError('Isi alasan pembatalan (minimal 3 huruf)', 'reason');
-      close(await call.sales.voidSale(saleId, reason, sale?.mayVoid ? null : completeApproval(approval)));
+      const money = await call.sales.voidSale(saleId, reason, sale?.mayVoid ? null : completeApproval(approval));
+      close({ money, orderNumber: sale?.orderNumber ?? null });
     },
   );
   const { busy } = form;
