@@ -108,7 +108,7 @@ function RestoreDialog({ source, question }: RestoreDialogProps) {
         {'\n\n'}
         {replacesStore
           ? 'Data di HP ini akan DIGANTI isi backup. Data sekarang disimpan dulu sebagai backup "sebelum-pulihkan". Aplikasi akan ditutup; buka lagi setelahnya.'
-          : 'Setelah itu, masuk dengan akun dan PIN toko ini.'}
+          : 'Setelah itu, masuk dengan akun dan PIN toko ini.\n\nToko dipakai juga di HP lain? Sambungkan HP ini di Pengaturan → Sinkronisasi, supaya penjualan HP lain masuk.'}
         {sharesStore &&
           (leavesSharedStore
             ? '\n\nHP ini juga keluar dari toko: perubahannya tidak lagi sampai ke server dan HP lain. Masuk lagi di Pengaturan → Sinkronisasi dengan kode dari HP lain.'
