@@ -1,3 +1,4 @@
+import Button from '@mui/material/Button';
 import FormHelperText from '@mui/material/FormHelperText';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
@@ -10,12 +11,13 @@ import { ProgressLine } from '../../screen_pieces/progress-line.tsx';
 import { SaveButton } from '../../screen_pieces/save-button.tsx';
 import { useForm } from '../../screen_pieces/use-form.ts';
 import { useRead } from '../../screen_pieces/use-read.ts';
+import { SupportHelpScreen } from '../../support/screens/support-help-screen.tsx';
 import { DeviceCodeField } from '../../sync/screens/device-code-field.tsx';
 import { JoinCodeField } from '../../sync/screens/join-code-field.tsx';
 
 /** Makes this phone a further one of a store that lets it in with a code. */
 export function JoinStoreScreen() {
-  const { backToFirst } = useNavigator();
+  const { push, backToFirst } = useNavigator();
   const { showMessage } = useFeedback();
   const isLetIn = useRead(call.store.isLetIn) ?? false;
   const [progress, setProgress] = useState<Progress | null>(null);
@@ -71,6 +73,9 @@ export function JoinStoreScreen() {
           <SaveButton type="submit" size="large" busy={busy} busyText="Menggabungkan…">
             Gabung & unduh data
           </SaveButton>
+          <Button disabled={busy} onClick={() => push(<SupportHelpScreen />)}>
+            Minta kode ke tim Kovani
+          </Button>
         </Stack>
       </MaxWidthContainer>
     </Screen>
