@@ -143,7 +143,7 @@ function DeviceActions({ ownCode }: { ownCode: string | null }) {
       <ConfirmDialog
         title={`Keluarkan ${deviceCode} dari toko?`}
         text={
-          'Untuk HP yang hilang, atau milik orang yang sudah berhenti. HP itu tidak bisa lagi mengambil atau mengirim data toko; data yang sudah dikirimnya tetap ada.\n\nKode gabung dan kode darurat di kertas tidak berlaku lagi. Buat kode darurat baru setelah ini.'
+          'Untuk HP yang hilang, atau milik orang yang sudah berhenti. HP itu tidak bisa lagi mengambil atau mengirim data toko; data yang sudah dikirimnya tetap ada.\n\nBuku toko di HP itu tidak ikut terhapus: reset HP-nya sebelum dijual.\n\nKode gabung dan kode darurat di kertas tidak berlaku lagi. Buat kode darurat baru setelah ini.'
         }
         confirmLabel="Keluarkan"
         isDangerous
