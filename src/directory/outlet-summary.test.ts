@@ -46,7 +46,7 @@ test('from the day after a closing on the hours count again, also before seven i
   const hours = JSON.stringify({ tue: day('08:00', '17:00') });
   expect(hoursSummary({ tempClosedUntil: '2026-01-06' }, hours)).toBe('Tutup sementara s/d 2026-01-06');
   expect(hoursSummary({ tempClosedUntil: '2026-01-05' }, hours)).toBe('Jam buka 08:00–17:00');
-  expect(hoursSummary({ tempClosedUntil: null }, null)).toBe('Jam buka belum diatur');
+  expect(hoursSummary({ tempClosedUntil: null }, null)).toBe('Jam buka: atur di Pengaturan → Cabang');
 });
 
 test.each([null, '', '{}', '{"mon":null}', '{"mon":{"open":"8:00","close":"17:00"}}'])('%s are no hours', (hours) => {

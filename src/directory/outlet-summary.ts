@@ -101,4 +101,4 @@ export const hoursSummary = (
 ): string =>
   isClosedForNow(tempClosedUntil)
     ? `Tutup sementara s/d ${tempClosedUntil}`
-    : (openingHoursToday(openingHoursJson)?.text ?? 'Jam buka belum diatur');
+    : (openingHoursToday(openingHoursJson)?.text ?? 'Jam buka: atur di Pengaturan → Cabang');

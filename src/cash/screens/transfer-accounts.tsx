@@ -24,7 +24,7 @@ export function TransferAccounts({ accounts, onChange }: TransferAccountsProps) 
   const { showDialog } = useNavigator();
   return (
     <>
-      <SectionHeader title="Rekening transfer" />
+      <SectionHeader title="Rekening transfer di HP ini" />
       {accounts.length === 0 && (
         <Typography>Belum ada rekening. Ditampilkan ke kasir saat pembeli bayar transfer.</Typography>
       )}

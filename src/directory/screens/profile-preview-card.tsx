@@ -25,8 +25,6 @@ export const ProfilePreviewCard = ({ fields, editor }: ProfilePreviewCardProps) 
     <IconRow icon={<Place />} oneLine>
       {placeSummary(fields)}
     </IconRow>
-    <IconRow icon={<Schedule />} oneLine>
-      {hoursSummary(fields, editor.openingHoursJson)}
-    </IconRow>
+    <IconRow icon={<Schedule />}>{hoursSummary(fields, editor.openingHoursJson)}</IconRow>
   </Card>
 );
