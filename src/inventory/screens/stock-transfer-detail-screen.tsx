@@ -67,6 +67,7 @@ function TransferSteps({ id, transfer }: { id: string; transfer: TransferDetail 
   });
   const busy = arrival.busy || sending.busy || cancelling.busy;
   useUnsavedCheck({ busy, isChanged: canReceive && arrival.isChanged });
+  const isShort = lines.some((line) => arrivedMilli(line, status, arrival.values) < line.sentMilli);
   return (
     <Screen
       title={number}
@@ -111,6 +112,9 @@ function TransferSteps({ id, transfer }: { id: string; transfer: TransferDetail 
             }
           </LongList>
         </Box>
+        {isShort && (
+          <Typography sx={{ my: 1 }}>Ada yang tertinggal di {fromName}? Catat di sana lewat Stok masuk.</Typography>
+        )}
         {canReceive && (
           <SwitchRow
             id="transfer-damage"
@@ -136,11 +140,17 @@ function TransferSteps({ id, transfer }: { id: string; transfer: TransferDetail 
   );
 }
 
+/** What came of a line, as far as somebody has said. */
+const arrivedMilli = ({ id, sentMilli, receivedMilli }: TransferLineView, status: string, { received }: Arrival) =>
+  status === 'RECEIVED' ? receivedMilli : (parseQtyMilli(received[id] ?? '') ?? sentMilli);
+
 const sentText = ({ sentMilli, unitCode }: TransferLineView): string =>
   `Dikirim ${formatQtyWithUnit(sentMilli, unitCode)}`;
 
-const lineDetails = (line: TransferLineView, status: string): string =>
-  status === 'RECEIVED' ? `${sentText(line)} · diterima ${formatQtyMilli(line.receivedMilli)}` : sentText(line);
+function lineDetails(line: TransferLineView, status: string): string {
+  if (status === 'DRAFT') return `Akan dikirim ${formatQtyWithUnit(line.sentMilli, line.unitCode)}`;
+  return status === 'RECEIVED' ? `${sentText(line)} · diterima ${formatQtyMilli(line.receivedMilli)}` : sentText(line);
+}
 
 function ArrivingLine({ line, arrival }: { line: TransferLineView; arrival: Form<Arrival> }) {
   const { id, name, sentMilli, unitCode } = line;
