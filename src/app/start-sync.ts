@@ -27,6 +27,7 @@ import { orderSums } from '../service_orders/order-sums.ts';
 import { answerForHalves, withdrawOutdatedAnswers } from '../service_orders/outdated-answers.ts';
 import { keepOnePayment } from '../service_orders/pickup/paid-once.ts';
 import { bringGoodsBack } from '../service_orders/take-goods-along.ts';
+import { creditLateMechanics } from '../service_orders/take-on-work.ts';
 import { keepVehiclesWithOrders } from '../service_orders/vehicles/vehicles-that-stay.ts';
 import { keepAnOwner } from '../staff/keep-an-owner.ts';
 import { renewSession } from '../staff/sign-in.ts';
@@ -118,6 +119,13 @@ const syncHooks: readonly SyncHook[] = [
       if (session) bringGoodsBack({ database, session, services });
       answerForHalves(database);
       withdrawOutdatedAnswers(database);
+    },
+  },
+  {
+    // Before all is here, a line may be missing that names another mechanic.
+    afterPull: ({ database }, changed, isWhole) => {
+      if (!isWhole || !hasTable(database, 'service_orders')) return;
+      if (changed.has('service_order_lines') || changed.has('sale_items')) creditLateMechanics(database);
     },
   },
   {

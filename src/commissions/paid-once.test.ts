@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest';
 import { accountBalance, accountForPaymentMethod } from '../cash/cash-accounts.ts';
-import { customPeriod } from '../core/periods.ts';
+import { customPeriod, selectPeriodPreset } from '../core/periods.ts';
 import { oneOf, seededRandom } from '../testing/seeded-random.ts';
 import { SyncedDevices } from '../testing/synced-devices.ts';
 import { commissionRule, sellWorkOf } from '../testing/test-commissions.ts';
+import { addOrder, addOrderLine, pickup } from '../testing/test-orders.ts';
 import { addService } from '../testing/test-products.ts';
-import { addStaff } from '../testing/test-staff.ts';
+import { addStaff, workAs } from '../testing/test-staff.ts';
 import type { TestStore } from '../testing/test-store.ts';
 
 const { RUNS: runs = 5, FIRST: first = 1 } = process.env;
@@ -75,3 +76,37 @@ test.each(seeds)(
     for (const device of devices.all) device.store.database.close();
   },
 );
+
+test('who took work on earns it on all phones, though theirs was heard only after it was paid', async () => {
+  const devices = new SyncedDevices();
+  const counter = await devices.begin();
+  const [joko, budi] = ['Joko', 'Budi'].map((name) => addStaff(counter.store, name, 'PETUGAS')) as [string, string];
+  await counter.store.call.commissions.saveCommissionRule(null, commissionRule());
+  const order = addOrder(counter.store, { status: 'APPROVED' });
+  const line = addOrderLine(counter.store, order);
+  await devices.sync(counter);
+  const [bay, office] = [await devices.join(), await devices.join()];
+  const moveOn = (status: 'IN_PROGRESS' | 'READY') => (store: TestStore) =>
+    store.call.serviceOrders.changeServiceOrderStatus(order, status);
+  bay.isOnline = false;
+  office.isOnline = false;
+  const { userId: owner } = bay.store.context.session;
+  workAs(bay.store, joko);
+  await devices.on(bay, moveOn('IN_PROGRESS'));
+  workAs(bay.store, owner);
+  const toBudi = { change: [{ id: line, staffUserId: budi }] };
+  await devices.on(office, ({ call }) => call.serviceOrders.changeOrderLines(order, toBudi));
+  await devices.on(counter, moveOn('IN_PROGRESS'));
+  await devices.on(counter, moveOn('READY'));
+  await devices.on(counter, ({ call }) => call.serviceOrders.pickUpOrder(order, pickup(50_000)));
+
+  bay.isOnline = true;
+  for (const device of [bay, counter]) await devices.sync(device);
+  // By now Joko may have been paid.
+  await devices.meet();
+  await devices.join();
+  for (const { store } of devices.all) {
+    const report = await store.call.commissions.loadCommissionReport(selectPeriodPreset('month'));
+    expect(report.summaries).toMatchObject([{ name: 'Joko', commissionTotal: 5000 }]);
+  }
+});

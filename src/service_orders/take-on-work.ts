@@ -1,6 +1,8 @@
 import { ownWorkOf } from '../core/access.ts';
+import type { AppDatabase } from '../core/database/database.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { watchedSince } from '../sales/settle-voided-sales.ts';
 import { addServiceOrderEvent, type OrderLine, type ServiceOrder, serviceOrderLines } from './order-records.ts';
 
 /**
@@ -37,3 +39,24 @@ export const mechanicOfLine = ({ staff_user_id, no_mechanic }: OrderLine, ofOrde
 
 /** The same for queries on the lines "l" of orders "o". */
 export const mechanicOfLineSql = 'coalesce(l.staff_user_id, iif(l.no_mechanic, NULL, o.assignee_user_id))';
+
+/**
+ * The counter may take the money before it hears who has done the work. A sale doesn't say which of the order's lines it
+ * sold, so all of them have to name the same mechanic.
+ */
+export function creditLateMechanics(database: AppDatabase): void {
+  const unnamed = 'SELECT 1 FROM sale_items WHERE sale_id = s.id AND staff_user_id IS NULL';
+  const late = database.selectAll<{ saleId: string; mechanicId: string }>(
+    `SELECT s.id AS saleId, min(${mechanicOfLineSql}) AS mechanicId
+     FROM sales s CROSS JOIN service_orders o ON o.id = s.service_order_id
+       CROSS JOIN service_order_lines l ON l.order_id = o.id
+     WHERE s.service_order_id IS NOT NULL AND s.status = 'COMPLETED' AND s.at > ? AND EXISTS (${unnamed})
+     GROUP BY s.id HAVING count(${mechanicOfLineSql}) = count(*) AND mechanicId = max(${mechanicOfLineSql})`,
+    [watchedSince()],
+  );
+  for (const { saleId, mechanicId } of late) {
+    updateWhere(database, 'sale_items', { staff_user_id: mechanicId }, 'sale_id = ? AND staff_user_id IS NULL', [
+      saleId,
+    ]);
+  }
+}
