@@ -104,6 +104,9 @@ function Report({ report }: { report: WorkshopReport }) {
           {report.paymentMethods.map(({ method, count, amount }) => (
             <AmountRow key={method} label={`${paymentMethodLabel(method)} (${count}×)`} value={formatRupiah(amount)} />
           ))}
+          <Typography variant="body2" color="textSecondary">
+            Retur belum dikurangi, piutang tidak termasuk.
+          </Typography>
         </ReportCard>
       )}
       <ReportCard title="Jasa vs part">
@@ -114,6 +117,7 @@ function Report({ report }: { report: WorkshopReport }) {
         )}
         <Typography variant="body2" color="textSecondary">
           Dari kendaraan yang diambil. Part yang dijual lewat "Jual sparepart" tidak termasuk.
+          {partCost !== null && ' Part yang ditulis sendiri dihitung tanpa modal.'}
         </Typography>
       </ReportCard>
       <Mechanics mechanics={report.mechanics} />
