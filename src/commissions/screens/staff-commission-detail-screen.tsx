@@ -4,6 +4,7 @@ import Alert from '@mui/material/Alert';
 import Button from '@mui/material/Button';
 import ListItem from '@mui/material/ListItem';
 import ListItemText from '@mui/material/ListItemText';
+import Typography from '@mui/material/Typography';
 import { AmountRow, LargeAmountRow, MaxWidthContainer, Screen, useNavigator } from 'kovani_mobile_ui';
 import { formatDayMonthTime } from '../../core/dates.ts';
 import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
@@ -97,6 +98,11 @@ function Total({ commission, onPay }: { commission: StaffCommission; onPay: () =
       <LargeAmountRow id="commission-earned" label="Total komisi" value={formatRupiah(total)} />
       {paid > 0 && (
         <AmountRow label={isSettled ? 'Sudah dibayar' : 'Sebagian sudah dibayar'} value={formatRupiah(paid)} />
+      )}
+      {paid > 0 && paid + due < total && (
+        <Typography variant="body2" color="textSecondary">
+          Yang sudah dibayar tetap dengan tarif waktu itu.
+        </Typography>
       )}
       <Button
         fullWidth
