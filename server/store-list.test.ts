@@ -47,7 +47,7 @@ test('who runs the server hears which shops will soon have no room', async () =>
   }
   await warnOfFullStores(database, readSettings({}));
   expect(named).toEqual([
-    `${stores[0]} "Maju" has used 12.9 of 16 GB: see STORE_GB in the README`,
-    `${stores[2]} "Maju" has used 6.5 of 8 GB: see STORE_GB in the README`,
+    `${stores[0]} "Maju" has used 12.9 of 16 GB: see STORE_GB in docs/server.md`,
+    `${stores[2]} "Maju" has used 6.5 of 8 GB: see STORE_GB in docs/server.md`,
   ]);
 });

@@ -46,7 +46,7 @@ export async function warnOfFullStores({ query }: Queries, settings: ServerSetti
     const quota = quotaOf(settings, since);
     if (bytes < isAlmostFull * quota) continue;
     const used = `${(bytes / 1e9).toFixed(1)} of ${quota / 1e9} GB`;
-    console.warn(`${id} ${JSON.stringify(name ?? '')} has used ${used}: see STORE_GB in the README`);
+    console.warn(`${id} ${JSON.stringify(name ?? '')} has used ${used}: see STORE_GB in docs/server.md`);
   }
 }
 
