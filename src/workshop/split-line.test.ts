@@ -3,8 +3,7 @@ import { updateWhere } from '../core/database/rows.ts';
 import type { Row, RowChange } from '../core/schema/contract.ts';
 import { writeSilently } from '../core/sync-settings.ts';
 import { latestApprovalsByLine, serviceOrderApprovals } from '../service_orders/line-approvals.ts';
-import { getServiceOrderRow, serviceOrderLines } from '../service_orders/order-records.ts';
-import { workshopDetails } from '../service_orders/workshop-details.ts';
+import { serviceOrderLines } from '../service_orders/order-records.ts';
 import { addLineApproval, addOrder, addOrderLine } from '../testing/test-orders.ts';
 import { addStaff } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
@@ -35,13 +34,6 @@ test('two mechanics share a line, and the customer has agreed to both halves', a
   ]);
   const event = database.selectOne<{ note: string }>('SELECT note FROM service_order_events');
   expect(event?.note).toBe('Dibagi dua mekanik: Servis ringan (Joko & Budi)');
-  expect(workshopDetails(getServiceOrderRow(database, id)).estimateRev).toBe(0);
-});
-
-test('who reads the estimate while a line is split must not agree to one half alone', async () => {
-  const id = addOrder(store);
-  await store.call.workshop.splitLine(id, addOrderLine(store, id), null);
-  expect(workshopDetails(getServiceOrderRow(store.database, id)).estimateRev).toBe(1);
 });
 
 test('a line is not split again while only one half has come from another phone', async () => {

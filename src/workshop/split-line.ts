@@ -7,9 +7,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
 import { recallReadyWork } from '../service_orders/done-work.ts';
 import { approvalsOfOrders } from '../service_orders/line-approvals.ts';
-import { linesToAsk } from '../service_orders/lines-to-ask.ts';
 import { addServiceOrderEvent, requireLine, serviceOrderLines } from '../service_orders/order-records.ts';
-import { changedDetails, workshopDetails } from '../service_orders/workshop-details.ts';
 import { staffNames } from '../staff/staff-names.ts';
 import { requireUserExists } from '../staff/user-exists.ts';
 import { requireWorkshopOrder } from './workshop-order.ts';
@@ -28,8 +26,7 @@ export function splitLine(
       throw invalidError('Order yang sudah dibayar tidak bisa diubah mekaniknya');
     }
     recallReadyWork(database, order);
-    const lines = serviceOrderLines(database, orderId);
-    const line = requireLine(lines, lineId);
+    const line = requireLine(serviceOrderLines(database, orderId), lineId);
     const half = Math.floor(line.qty_milli / 2);
     if (half < 1) throw invalidError('Baris ini tidak bisa dibagi lagi');
     requireUserExists(database, secondMechanicId);
@@ -57,16 +54,9 @@ export function splitLine(
       ...stamps,
     };
     insertRow(database, 'service_order_lines', { ...line, ...secondHalf });
-    const answers = approvalsOfOrders(database, [orderId]);
-    for (const answer of answers.filter(({ line_id }) => line_id === lineId)) {
+    for (const answer of approvalsOfOrders(database, [orderId]).filter(({ line_id }) => line_id === lineId)) {
       const copy = { id: uuidV7(), line_id: newLineId, reason: 'Dibagi dua mekanik', ...stamps };
       insertRow(database, 'service_order_approvals', { ...answer, ...copy });
-    }
-    if (linesToAsk(order, lines, answers).includes(line)) {
-      // Whoever reads the estimate at this moment would agree to one half alone.
-      const { estimateRev } = workshopDetails(order);
-      const details_json = changedDetails(order, { estimateRev: estimateRev + 1 });
-      updateWhere(database, 'service_orders', { details_json }, 'id = ?', [orderId]);
     }
 
     const names = staffNames(database);
