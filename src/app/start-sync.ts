@@ -125,7 +125,10 @@ const syncHooks: readonly SyncHook[] = [
     // Before all is here, a line may be missing that names another mechanic.
     afterPull: ({ database }, changed, isWhole) => {
       if (!isWhole || !hasTable(database, 'service_orders')) return;
-      if (changed.has('service_order_lines') || changed.has('sale_items')) creditLateMechanics(database);
+      const namesMechanics = ['service_orders', 'service_order_lines', 'sale_items'].some((table) =>
+        changed.has(table),
+      );
+      if (namesMechanics) creditLateMechanics(database);
     },
   },
   {
