@@ -7,6 +7,7 @@ import { ownersCashUpgrade } from '../cash/owners-cash.ts';
 import { catalogIndexes } from '../catalog/catalog-indexes.ts';
 import { registerSaleHooks } from '../catalog/pricing/sale-hooks.ts';
 import { stockTotalsSchema } from '../catalog/stock-totals.ts';
+import { earningWork } from '../commissions/earning-work.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { bringIndexesAndTriggers, isBroughtUpToDate } from '../core/database/indexes-and-triggers.ts';
 import { doubledPairsUpgrade } from '../core/database/pairs.ts';
@@ -38,6 +39,7 @@ import { saleIndexes } from '../sales/sale-indexes.ts';
 import { goodsOnVehicles } from '../service_orders/goods-on-vehicles.ts';
 import { approvalIndexes, orderIndexes } from '../service_orders/order-indexes.ts';
 import { workshopPaymentUpgrade } from '../service_orders/other-trades/laundry-payment.ts';
+import { registerEarningWork } from '../service_orders/pickup/pickup-bill.ts';
 import { vehicleIndexes } from '../service_orders/vehicles/vehicle-indexes.ts';
 import { deletedRowsSchema } from '../sync/deleted-rows.ts';
 import { exchangedRowsSchema } from '../sync/exchanged-rows.ts';
@@ -125,6 +127,7 @@ export function startServices(database: AppDatabase, platform: Platform, serverA
   registerArrivalHook(markSpecialOrderPartsArrived);
   registerTakenGoods(goodsOnVehicles);
   registerOwedParts(isOwedParts);
+  registerEarningWork(earningWork);
   bringSchema(database);
   // A store that is still being downloaded gets the rest of its roles, and their rights, from the other devices.
   if (!isJoining(database)) {

@@ -114,10 +114,13 @@ function addTo(
 }
 
 const commissionTerms = (database: AppDatabase): CommissionTerms => ({
-  rules: database.selectAll<CommissionRule>(`SELECT * FROM commission_rules WHERE ${ruleApplies} ORDER BY rowid`),
+  rules: activeRules(database),
   commissionOnParts: workshopSettings(database).commissionOnParts,
   packages: packageCommissionBasis(database),
 });
+
+export const activeRules = (database: AppDatabase): CommissionRule[] =>
+  database.selectAll(`SELECT * FROM commission_rules WHERE ${ruleApplies} ORDER BY rowid`);
 
 const ruleApplies = 'deleted_at IS NULL AND active = 1';
 

@@ -22,6 +22,7 @@ import { getVisibleOrder, requireCashierRight } from '../order-guards.ts';
 import { type OrderLine, type ServiceOrder, serviceOrderLines } from '../order-records.ts';
 import { quotaUnitLabel } from '../other-trades/laundry-quota.ts';
 import { type QuotaPreview, serviceOrderQuotaPreview } from '../other-trades/quota-preview.ts';
+import { mechanicOfLine } from '../take-on-work.ts';
 import { isMoreThanCashPaid, pickupObstacle } from './pick-up-order.ts';
 
 /** What the cashier may decide before an order is paid. */
@@ -41,6 +42,8 @@ export interface PickupBill extends Bill {
   kind: string;
   /** What isn't billed, and may be done all the same: the customer refused a higher price than they had agreed to. */
   refused: string[];
+  /** Work for which staff earn a share, and that names nobody: once it is paid, nobody can be added. */
+  withoutMechanic: string[];
   /** Who gave no name has no balance, and can't owe anything. */
   isNamed: boolean;
   payment: ServiceOrderPaymentState;
@@ -95,6 +98,7 @@ export function loadPickupBill(context: RequestContext, orderId: string, choices
     obstacle: obstacleText(database, order, summary),
     kind: order.kind,
     refused: refusedTexts(database, order),
+    withoutMechanic: workOfNobody(database, order, lines),
     isNamed,
     payment,
     agreedDiscount: agreed && { discount: agreed, reason: agreed.reason },
@@ -117,6 +121,26 @@ export function loadPickupBill(context: RequestContext, orderId: string, choices
     },
     points: isPrepaid ? null : promisedPoints(database, customerId, payment, credit),
   };
+}
+
+type EarningWorkHook = (database: AppDatabase, lines: readonly OrderLine[]) => OrderLine[];
+
+let earningWork: EarningWorkHook = () => [];
+
+/** For the room that knows with which work staff earn a share. */
+export function registerEarningWork(hook: EarningWorkHook): void {
+  earningWork = hook;
+}
+
+/** Without what somebody has said to be nobody's. */
+function workOfNobody(
+  database: AppDatabase,
+  { kind, assignee_user_id }: ServiceOrder,
+  lines: readonly OrderLine[],
+): string[] {
+  const isNobodys = (line: OrderLine) => line.no_mechanic === 0 && mechanicOfLine(line, assignee_user_id) === null;
+  const nobodys = kind === 'WORKSHOP' ? lines.filter((line) => line.unit_price > 0 && isNobodys(line)) : [];
+  return earningWork(database, nobodys).map(({ description }) => description);
 }
 
 function refusedTexts(database: AppDatabase, order: ServiceOrder): string[] {

@@ -119,6 +119,11 @@ function Payment({ orderId, bill: newest, choices, onChoose }: PaymentProps) {
             {bill.refused.join(' ')} Sudah dikerjakan? Ketuk itemnya di order.
           </Alert>
         )}
+        {bill.withoutMechanic.length > 0 && (
+          <Alert severity="warning" data-testid="pickup-nobody">
+            Mekanik belum diisi: {bill.withoutMechanic.join(', ')}. Isi dulu di order.
+          </Alert>
+        )}
         {payment.mode === 'PREPAID' ? (
           <PrepaidChanges kind={bill.kind} payment={payment} />
         ) : (
