@@ -47,6 +47,17 @@ test('each line offers what still fits it', async () => {
   ]);
 });
 
+test('with their last work on an order, a mechanic’s parts go to whoever takes it over', async () => {
+  const id = addOrder(store);
+  const joko = { staff_user_id: mechanicId };
+  const [first] = [addOrderLine(store, id, joko), addOrderLine(store, id, joko)];
+  const pads = addOrderLine(store, id, { ...joko, variant_id: addGoods(store, { name: 'Kampas' }) });
+  const alongWithEach = async () => (await load(id)).lines.map(({ partsAlong }) => partsAlong);
+  expect(await alongWithEach()).toEqual([[], [], []]);
+  addLineApproval(store, first, 'DECLINED');
+  expect(await alongWithEach()).toEqual([[], [first, pads], []]);
+});
+
 test('who changes a line reads in which unit it is counted whole', async () => {
   const id = addOrder(store);
   for (const code of ['pcs', 'l']) {

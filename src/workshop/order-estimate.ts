@@ -50,6 +50,8 @@ export interface OrderEstimate {
 export interface EstimateLine extends OrderLineRow {
   isPart: boolean;
   mechanicId: string | null;
+  /** What else its next mechanic takes over: with the last work of one, their parts. */
+  partsAlong: string[];
   /** What this user can do with it now. */
   actions: OrderLineAction[];
   mayChangePrice: boolean;
@@ -135,6 +137,13 @@ export function orderEstimate(context: RequestContext, detail: ServiceOrderDetai
   const isWorkshop = order.kind === 'WORKSHOP';
   const isInWork = ['APPROVED', 'IN_PROGRESS', 'WAITING_PARTS'].includes(order.status);
 
+  const mechanicOf = (line: OrderLine) => mechanicOfLine(line, order.assignee_user_id);
+  const isWork = ({ id }: OrderLine) => !parts.has(id) && !summary.declined.includes(id);
+  const partsAlong = (line: OrderLine) => {
+    const others = lines.filter((other) => other.id !== line.id && mechanicOf(other) === mechanicOf(line));
+    return isWork(line) && !others.some(isWork) ? others.map(({ id }) => id) : [];
+  };
+
   const agreedBefore = agreedBeforeRefusal(order, lines, answers);
   const owed = owedParts(database, [order.id]).map(({ id }) => id);
   const undone = undoneWhenReady(order, recalledLines(order.kind, lines, answers, order.ready_at));
@@ -156,7 +165,8 @@ export function orderEstimate(context: RequestContext, detail: ServiceOrderDetai
       return {
         ...row,
         isPart,
-        mechanicId: mechanicOfLine(row.line, order.assignee_user_id),
+        mechanicId: mechanicOf(row.line),
+        partsAlong: partsAlong(row.line),
         actions: isOpen ? orderLineActions(row.line, state, canChange) : owed.includes(id) ? ['arrived'] : [],
         wasAgreed: agreed.has(id),
         isUndone: undone.some((line) => line.id === id),

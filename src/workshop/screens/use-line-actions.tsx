@@ -83,9 +83,10 @@ export function useLineActions({ id: orderId, details }: ServiceOrderView): (lin
       };
       await changeLines({ change: [{ id: line.id, ...change }] });
     },
-    staff: async ({ line, mechanicId }) => {
+    staff: async ({ line, mechanicId, partsAlong }) => {
       const staffUserId = await pickMechanic(`Mekanik · ${line.description}`, mechanicId);
-      if (staffUserId !== undefined) await changeLines({ change: [{ id: line.id, staffUserId }] });
+      if (staffUserId === undefined) return;
+      await changeLines({ change: [line.id, ...partsAlong].map((id) => ({ id, staffUserId })) });
     },
     split: async ({ line }) => {
       const secondId = await pickMechanic(`Mekanik kedua · ${line.description}`);
