@@ -1,7 +1,7 @@
 import { cashRecordingMode } from '../cash/cash-settings.ts';
 import type { CashRecordingMode } from '../cash/recording-mode.ts';
 import { businessInfoFor } from '../core/business-info.ts';
-import { currentLocationOrNull, hasMultipleStores } from '../core/outlets.ts';
+import { ownOutletName } from '../core/outlets.ts';
 import type { AppServices } from '../core/services.ts';
 import type { ScreenSession, UserSession } from '../core/session.ts';
 import { hasStore, loadSyncSettings } from '../core/sync-settings.ts';
@@ -45,7 +45,7 @@ export function loadRootState(services: AppServices, closedDoorsFor: (session: U
     session: session && !hasLostOutlet(database) ? { ...session, closedDoors: closedDoorsFor(session) } : null,
     syncedAs: enabled && lastError === null ? deviceId : null,
     businessName: businessInfoFor(database, null).name,
-    outletName: hasMultipleStores(database) ? (currentLocationOrNull(database)?.name ?? null) : null,
+    outletName: ownOutletName(database),
     seesWholeStore: session !== null && seesWholeStore({ database, session }),
     modulesOff: off.map(({ key }) => key),
     hasLifts: workshopSettings(database).bays > 0,

@@ -1,6 +1,7 @@
 import { hasPermission } from '../core/access.ts';
 import { costsRight } from '../core/config/roles.ts';
 import type { AppDatabase } from '../core/database/database.ts';
+import { ownOutletName } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { arrivalRights, hasOpenTransfers, transferDestinations } from '../inventory/transfer-records.ts';
 import { selectCatalogRows } from './catalog-search.ts';
@@ -34,6 +35,8 @@ export interface InventoryList {
   summary: InventorySummary;
   mayAddProduct: boolean;
   canTransferStock: boolean;
+  /** Whose stock it is; null where the store has one outlet. */
+  outletName: string | null;
 }
 
 export function loadInventoryList(context: RequestContext, wanted: InventorySearch): InventoryList {
@@ -56,6 +59,7 @@ export function loadInventoryList(context: RequestContext, wanted: InventorySear
     summary: summarizeInventory(context),
     mayAddProduct,
     canTransferStock: arrivalRights.some((right) => hasPermission(context, right)) && hasTransfers(context.database),
+    outletName: ownOutletName(context.database),
   };
 }
 

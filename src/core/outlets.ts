@@ -76,3 +76,7 @@ export function hasMultipleStores(database: AppDatabase): boolean {
   );
   return (row?.n ?? 0) >= 2;
 }
+
+/** The outlet of this device, where people have to tell it from others. */
+export const ownOutletName = (database: AppDatabase): string | null =>
+  hasMultipleStores(database) ? (currentLocationOrNull(database)?.name ?? null) : null;

@@ -11,7 +11,7 @@ import { branchScopeFor, hasPermission } from '../core/access.ts';
 import { balanceSql } from '../core/account-balance.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { currentLocationId } from '../core/location.ts';
-import { currentLocationOrNull, hasMultipleStores, listLocations } from '../core/outlets.ts';
+import { hasMultipleStores, listLocations, ownOutletName } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { isAutoDailyDrawer } from '../core/shift-kinds.ts';
 
@@ -65,7 +65,7 @@ export function loadOutletCash(context: RequestContext, branch: string | null): 
 
 const cashHere = (database: AppDatabase, id: string): OutletCash => ({
   id,
-  name: hasMultipleStores(database) ? (currentLocationOrNull(database)?.name ?? null) : null,
+  name: ownOutletName(database),
   cash: accountBalance(database, ensureOutletDrawerAccount(database, id)),
   couriers: courierCashHolders(database, id),
 });

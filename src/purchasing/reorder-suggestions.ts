@@ -2,6 +2,7 @@ import { stockValueOf } from '../catalog/quantities.ts';
 import { isLow, stocked } from '../catalog/stock-totals.ts';
 import { selectVariants } from '../catalog/variant-query.ts';
 import { type VariantNames, variantDisplayName, variantNameColumns } from '../catalog/variant-rows.ts';
+import { ownOutletName } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { canManagePurchasing } from './purchasing-access.ts';
 
@@ -19,6 +20,8 @@ export interface ReorderSuggestion {
 export interface ReorderList {
   suggestions: ReorderSuggestion[];
   mayOrder: boolean;
+  /** For whose stock; null where the store has one outlet. */
+  outletName: string | null;
 }
 
 type LowStock = VariantNames &
@@ -42,7 +45,7 @@ export function listReorderSuggestions(context: RequestContext): ReorderList {
     const name = variantDisplayName(row);
     return { variantId, name, unitCode, onHandMilli, minStockMilli, suggestedQtyMilli, estimatedCost };
   });
-  return { suggestions, mayOrder: canManagePurchasing(context) };
+  return { suggestions, mayOrder: canManagePurchasing(context), outletName: ownOutletName(context.database) };
 }
 
 /** Up to twice the minimum, in whole units. */

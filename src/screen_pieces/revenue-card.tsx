@@ -39,8 +39,9 @@ export function RevenueCard({ id, title, amount, isOfAllOutlets, note, figures }
       </Stack>
       {figures.length > 0 && (
         <Stack direction="row" useFlexGap sx={{ flexWrap: 'wrap', columnGap: 2 }}>
-          {figures.map(({ label, value }) => (
+          {figures.map(({ label, value }, index) => (
             <Typography key={label} variant="body2">
+              {isOfAllOutlets && index === 0 && 'Di sini: '}
               {label} <strong>{value}</strong>
             </Typography>
           ))}

@@ -43,7 +43,7 @@ export function ProductStockScreen() {
   };
   return (
     <ListScreen
-      title="Sparepart & stok"
+      title={inventory?.outletName ? `Stok · ${inventory.outletName}` : 'Sparepart & stok'}
       add={inventory?.mayAddProduct && { label: 'Barang baru', onClick: addProduct }}
       actions={
         <>

@@ -39,7 +39,7 @@ export function ReorderScreen() {
   };
   return (
     <Screen
-      title="Saran belanja"
+      title={['Saran belanja', found?.outletName].filter(Boolean).join(' · ')}
       footer={
         found?.mayOrder &&
         suggestions.length > 0 && (
