@@ -83,10 +83,11 @@ const wasJustSent = (database: AppDatabase, { to, body, refType, refId }: NewMes
     [refType, refId, to, body, millisecondsAfter(nowIso(), -60_000), nowIso()],
   ) !== null;
 
-/** Those of the records about which WhatsApp has refused to send a message from this device. */
+/** Those of the records about which WhatsApp has refused to send the last message from this device. */
 export function withRefusedMessage(database: AppDatabase, refIds: readonly string[]): Set<string> {
   const refused = database.selectAll<OutgoingMessage>(
-    "SELECT * FROM outgoing_messages WHERE status = 'FAILED' AND ref_id IN (SELECT value FROM json_each(?))",
+    `SELECT * FROM outgoing_messages m WHERE status = 'FAILED' AND ref_id IN (SELECT value FROM json_each(?))
+       AND NOT EXISTS (SELECT 1 FROM outgoing_messages WHERE ref_id = m.ref_id AND created_at > m.created_at)`,
     [JSON.stringify(refIds)],
   );
   return new Set(refused.filter(isRefused).map(({ ref_id }) => String(ref_id)));

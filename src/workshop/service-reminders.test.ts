@@ -84,6 +84,13 @@ test('a reminder that WhatsApp refuses says so, until somebody has written by ha
   expect(await store.call.workshop.sendServiceReminder(id)).toBeNull();
   updateWhere(store.database, 'outgoing_messages', { status: 'FAILED' }, 'ref_id = ?', [id]);
   expect(await list()).toMatchObject([{ isSent: true, isRefused: true }]);
+  // With another text it goes out once more, and may arrive.
+  vi.setSystemTime('2026-02-01T03:00:00Z');
+  updateWhere(store.database, 'vehicles', { service_advice: 'Ganti kampas' }, 'id = ?', [id]);
+  expect(await store.call.workshop.sendServiceReminder(id)).toBeNull();
+  expect(await list()).toMatchObject([{ isSent: true, isRefused: false }]);
+  updateWhere(store.database, 'outgoing_messages', { status: 'FAILED' }, 'ref_id = ?', [id]);
+  expect(await list()).toMatchObject([{ isSent: true, isRefused: true }]);
   await store.call.workshop.noteReminderSent(id);
   expect(await list()).toMatchObject([{ isSent: true, isRefused: false }]);
 });
