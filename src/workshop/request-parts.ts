@@ -8,6 +8,7 @@ import { changeOrderLines } from '../service_orders/change-order-lines.ts';
 import { changeServiceOrderStatus } from '../service_orders/change-status.ts';
 import { isDeclinedSql } from '../service_orders/line-approvals.ts';
 import { getServiceOrderRow, type ServiceOrder, serviceOrderLines } from '../service_orders/order-records.ts';
+import { partOrdered } from './parts/special-parts.ts';
 import { findingLine } from './record-finding.ts';
 
 const request = 'Minta part: ';
@@ -48,9 +49,11 @@ function partsToAdd(database: AppDatabase, order: ServiceOrder, typed: readonly 
  * by another name: so a request stays whole until as many were ordered as it names.
  */
 export function requestedParts(database: AppDatabase): Map<string, string> {
-  // Work only goes on once everything that was ordered before is here.
-  const orderedSince = `SELECT count(*) FROM service_order_lines l WHERE l.order_id = o.id AND l.special_order = 1
-    AND (l.part_arrived_at IS NULL OR l.part_arrived_at > e.at) AND NOT ${isDeclinedSql}`;
+  // A claim goes on without what was ordered before. Of that time only the history tells.
+  const orderedSince = `SELECT count(*) FROM service_order_lines l
+    WHERE l.order_id = o.id AND l.special_order = 1 AND NOT ${isDeclinedSql} AND EXISTS (
+      SELECT 1 FROM service_order_events WHERE order_id = o.id AND (at, id) > (e.at, e.id)
+        AND instr(note, '${partOrdered}' || l.description) = 1)`;
   const waits = database.selectAll<{ id: string; note: string | null; ordered: number }>(
     `SELECT e.order_id AS id, e.note, (${orderedSince}) AS ordered FROM service_orders o JOIN service_order_events e ON e.order_id = o.id
      WHERE o.status = 'WAITING_PARTS' AND e.status = 'WAITING_PARTS' ORDER BY e.at, e.rowid`,

@@ -127,6 +127,15 @@ test('what a mechanic asked for is listed until as many parts were ordered since
   expect(await missing()).toEqual(['Busi']);
 });
 
+test('what the mechanic of a claim asks for is listed, though a part that was ordered before is still to come', async () => {
+  const { workshop, serviceOrders } = store.call;
+  updateWhere(store.database, 'service_orders', { kind: 'WARRANTY' }, 'id = ?', [order]);
+  await workshop.orderSpecialPart(order, line, nowhere);
+  await serviceOrders.changeServiceOrderStatus(order, 'IN_PROGRESS');
+  await workshop.requestPartsForOrder(order, 'Baut');
+  expect((await workshop.missingParts(order)).map(({ name }) => name)).toEqual(['Kampas rem', 'Baut']);
+});
+
 test('who has paid for a part that is still to come has it in writing, and is told when it is here', async () => {
   const { workshop, serviceOrders } = store.call;
   const mirror = addGoods(store, { name: 'Spion', sellPrice: 60_000 });

@@ -33,6 +33,9 @@ export interface PartOrder {
   eta: string | null;
 }
 
+/** With what was ordered, and where. */
+export const partOrdered = 'Part dipesan: ';
+
 /** Orders a part from a supplier for one customer. Work that needs it waits. Gives the order's status. */
 export function orderSpecialPart(
   context: RequestContext,
@@ -64,7 +67,7 @@ export function orderSpecialPart(
     updateWhere(database, 'service_order_lines', { ...ordered, part_receipt_id: null }, 'id = ?', [lineId]);
     const where = supplier ? ` ke ${supplier.name}` : '';
     const when = eta ? ` (perkiraan datang ${formatNumericDate(eta)})` : '';
-    addServiceOrderEvent(context, orderId, { at: now, note: `Part dipesan: ${description}${where}${when}` });
+    addServiceOrderEvent(context, orderId, { at: now, note: `${partOrdered}${description}${where}${when}` });
     writeAuditLog(database, session.userId, 'PART_ORDER', 'service_orders', {
       entityId: orderId,
       after: { lineId, supplierId, eta },
