@@ -122,6 +122,8 @@ test('who takes money hears for two days what was done on a vehicle before its p
   const late = await fetched('WO-7');
   addOrderLine(store, late.order, busi);
   addOrderLine(store, late.order, { description: 'Cek rem', unit_price: 0 });
+  const more = await fetched('WO-8');
+  store.database.execute('UPDATE service_order_lines SET qty_milli = 3000 WHERE id = ?', [more.lineId]);
   const declined = await fetched('declined');
   addLineApproval(store, addOrderLine(store, declined.order, busi), 'DECLINED');
   const dearer = await fetched('other price');
@@ -134,6 +136,7 @@ test('who takes money hears for two days what was done on a vehicle before its p
   const owner = store.context.session.userId;
   expect(await unbilled()).toEqual([
     { id: late.order, number: 'WO-7', plate: 'B 1234 XYZ', names: ['Busi'], amount: 40_000 },
+    { id: more.order, number: 'WO-8', plate: 'B 1234 XYZ', names: ['Busi'], amount: 80_000 },
   ]);
   workAs(store, addStaff(store, 'Joko', 'PETUGAS'));
   expect(await unbilled()).toEqual([]);

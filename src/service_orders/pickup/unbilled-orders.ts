@@ -56,7 +56,7 @@ export function unbilledOrders(context: RequestContext): UnbilledOrder[] {
   });
 }
 
-/** Those with a price that its sale doesn't have, or not as many of. */
+/** What of those with a price its sale doesn't have. */
 function unsoldLines(database: AppDatabase, { sale_id }: ServiceOrder, lines: readonly OrderLine[]): OrderLine[] {
   const sold = database.selectAll<{ what: string; milli: number }>(
     'SELECT coalesce(note, variant_id) AS what, sum(qty_milli) AS milli FROM sale_items WHERE sale_id = ? GROUP BY what',
@@ -64,10 +64,11 @@ function unsoldLines(database: AppDatabase, { sale_id }: ServiceOrder, lines: re
   );
   const left = new Map(sold.map(({ what, milli }) => [what, milli]));
   const catchAlls = catchAllVariantIds(database);
-  return lines.filter((line) => {
+  return lines.flatMap((line) => {
     const what = String(soldAs(line, catchAlls));
-    const leftMilli = (left.get(what) ?? 0) - line.qty_milli;
-    left.set(what, leftMilli);
-    return leftMilli < 0 && line.unit_price > 0;
+    const leftMilli = left.get(what) ?? 0;
+    left.set(what, Math.max(0, leftMilli - line.qty_milli));
+    const qty_milli = line.qty_milli - leftMilli;
+    return qty_milli > 0 && line.unit_price > 0 ? [{ ...line, qty_milli }] : [];
   });
 }
