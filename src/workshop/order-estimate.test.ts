@@ -114,6 +114,14 @@ test('after the pickup the total is what was paid, and the rest of the way there
   });
 });
 
+test('what another phone brings after the pickup, without a yes, isn’t shown as billed', async () => {
+  const id = orderWithLine({ status: 'PICKED_UP' }, 'APPROVED');
+  addOrderLine(store, id);
+  const { lines, question } = await load(id);
+  expect(lines.map(({ decision }) => decision?.text)).toEqual(['Disetujui · di tempat', 'Menunggu keputusan']);
+  expect(question).toBeNull();
+});
+
 function orderWithLine(change: RowChange<'service_orders'> = {}, decision?: 'APPROVED'): string {
   const id = addOrder(store, change);
   const line = addOrderLine(store, id);

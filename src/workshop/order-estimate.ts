@@ -149,7 +149,9 @@ export function orderEstimate(context: RequestContext, detail: ServiceOrderDetai
   const undone = undoneWhenReady(order, recalledLines(order.kind, lines, answers, order.ready_at));
 
   const facts = {
-    ...{ mayTakeMoney, summary, latest, agreedBefore, awaiting: new Set(awaiting), staffNames: staffNames(database) },
+    // What comes once the vehicle is gone is asked about no more, and billed to nobody.
+    awaiting: new Set([...awaiting, ...summary.pending]),
+    ...{ mayTakeMoney, summary, latest, agreedBefore, staffNames: staffNames(database) },
     mechanicId: order.assignee_user_id,
   };
   return {
