@@ -81,4 +81,8 @@ test('a wash leaves the oil change where it is, until the oil is changed with it
   await finishNewWork(store, later);
   expect(reminder()).toBe(15_900);
   expect(await finish(takeIn(16_000, wash), true)).toEqual([18_000, 18_000]);
+  // Whose owner was reminded already is reminded of another service.
+  expect(await finish(takeIn(16_500, oil), true)).toEqual([18_500, 18_500]);
+  await workshop.noteReminderSent(vehicleId);
+  expect(await finish(takeIn(17_000, wash), true)).toEqual([19_000, 19_000]);
 });

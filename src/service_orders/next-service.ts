@@ -6,7 +6,7 @@ import { type WorkshopSettings, workshopSettings } from '../store/workshop-setti
 import { latestApprovalsByLine, serviceOrderApprovals } from './line-approvals.ts';
 import { ordersOfVehicle, type ServiceOrder, serviceOrderLines } from './order-records.ts';
 import { partsAmong } from './parts-among.ts';
-import { findVehicleRow, type Vehicle } from './vehicles/vehicle-records.ts';
+import { findVehicleRow, type Vehicle, wasReminded } from './vehicles/vehicle-records.ts';
 import { changedDetails, type NextService, type WorkshopOrderDetails, workshopDetails } from './workshop-details.ts';
 
 type Served = Pick<WorkshopOrderDetails, 'vehicleType' | 'odometer' | 'nextService'>;
@@ -56,7 +56,8 @@ function reminderToKeep(
     (date ?? km) !== null &&
     (date === null || date > today) &&
     (km === null || km > (odometer ?? vehicle.odometer ?? 0));
-  if (!isAhead || hasParts(database, order)) return null;
+  // Nobody is reminded of the same service twice: who has come after that would never hear again.
+  if (!isAhead || wasReminded(vehicle) || hasParts(database, order)) return null;
   const hasSetIt = (visit: ServiceOrder): boolean =>
     visit.status !== 'CANCELLED' &&
     isScheduled(vehicle, workshopDetails(visit).nextService) &&

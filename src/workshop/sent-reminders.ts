@@ -4,14 +4,7 @@ import { whatsAppNumber } from '../core/phone.ts';
 import { readMetaList } from '../core/settings.ts';
 import type { Upgrade } from '../core/upgrades.ts';
 import { forgetReminder } from '../service_orders/vehicles/save-vehicle.ts';
-import type { Vehicle } from '../service_orders/vehicles/vehicle-records.ts';
-
-/** Names one service that is due: with its next one a vehicle is reminded anew. */
-const scheduleOf = ({ next_service_date, next_service_km }: Vehicle): string =>
-  [next_service_date ?? '', next_service_km ?? ''].join('|');
-
-/** Whether the owner was told of this very date and distance, from whichever device. */
-export const wasReminded = (vehicle: Vehicle): boolean => vehicle.reminded_of === scheduleOf(vehicle);
+import { scheduleOf, type Vehicle } from '../service_orders/vehicles/vehicle-records.ts';
 
 export const markServiceReminderSent = (database: AppDatabase, vehicle: Vehicle): void =>
   updateWhere(database, 'vehicles', { reminded_of: scheduleOf(vehicle) }, 'id = ?', [vehicle.id]);

@@ -8,9 +8,8 @@ import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
 import { odometerSql, showedOdometerSql } from '../service_orders/order-indexes.ts';
 import { serviceDueText } from '../service_orders/service-due-text.ts';
-import type { Vehicle } from '../service_orders/vehicles/vehicle-records.ts';
+import { type Vehicle, wasReminded } from '../service_orders/vehicles/vehicle-records.ts';
 import { withRefusedMessage } from '../sync/outgoing-messages.ts';
-import { wasReminded } from './sent-reminders.ts';
 import {
   type DueStatus,
   dueStatuses,

@@ -29,3 +29,10 @@ export const findVehicleRow = (database: AppDatabase, vehicleId: string): Vehicl
 
 export const findVehicleByPlate = (database: AppDatabase, plate: string): Vehicle | null =>
   database.selectOne('SELECT * FROM vehicles WHERE plate_key = ? AND deleted_at IS NULL', [plateKey(plate)]);
+
+/** Names one service that is due: with its next one a vehicle is reminded anew. */
+export const scheduleOf = ({ next_service_date, next_service_km }: Vehicle): string =>
+  [next_service_date ?? '', next_service_km ?? ''].join('|');
+
+/** Whether the owner was told of this very date and distance, from whichever device. */
+export const wasReminded = (vehicle: Vehicle): boolean => vehicle.reminded_of === scheduleOf(vehicle);
