@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { writeSetting } from '../core/settings.ts';
+import { updateSyncSettings } from '../core/sync-settings.ts';
 import { runWhatsAppRelay } from '../sync/whatsapp-relay.ts';
 import { SyncedDevices } from '../testing/synced-devices.ts';
 import { addCustomer } from '../testing/test-customers.ts';
@@ -173,6 +174,8 @@ test.each<[string, () => unknown]>([
   expect(await question()).toMatchObject({ isUntold: true });
   await settle();
   expect((await question())?.isUntold).not.toBe(true);
+  // While others can't be heard nothing leaves that has waited.
+  updateSyncSettings(store.database, { enabled: false });
   outcome = 'SENT';
   await pass(60);
   expect(sent).toEqual([]);
