@@ -144,6 +144,11 @@ test('a bill that was entered before is asked about, together with a price that 
 test('a part that comes for the first time is added from its delivery, and counted once', async () => {
   await beginDeliveryOf('Jaya Motor');
   await page.getByTestId('gr-add-item').click();
+  // A barcode that nobody knows yet is no name.
+  await scan(page, '8991102380607');
+  await page.getByRole('button', { name: 'Part baru' }).click();
+  expect(await page.getByTestId('new-part-name').inputValue()).toBe('');
+  await page.getByRole('button', { name: 'Batal' }).click();
   await page.getByTestId('gp-search').fill('Kampas rem');
   await page.getByRole('button', { name: 'Part baru' }).click();
   await page.getByTestId('new-part-price').fill('45000');

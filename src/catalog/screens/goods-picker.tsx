@@ -58,7 +58,7 @@ export function GoodsPicker() {
         search={list}
         found={rows?.length}
         empty={
-          query.trim() ? <UnknownGoods name={query} /> : 'Belum ada barang berstok. Tambahkan di Sparepart & stok.'
+          query.trim() ? <UnknownGoods query={query} /> : 'Belum ada barang berstok. Tambahkan di Sparepart & stok.'
         }
       >
         {(row) => (
@@ -77,18 +77,20 @@ export function GoodsPicker() {
 }
 
 /** What comes for the first time has no stock yet: its delivery brings it. */
-function UnknownGoods({ name }: { name: string }) {
+function UnknownGoods({ query }: { query: string }) {
   const close = useClose<FoundCode>();
   const { showDialog } = useNavigator();
   const mayCall = useMayCall();
   const mayAdd = useMay('catalog.manage') && mayCall(call.workshop.createPartFromOrder);
+  // Nobody calls a part by the barcode that was scanned.
+  const name = /^\d{8,}$/.test(query.trim()) ? '' : query;
   const add = async () => {
     const row = await showDialog<CatalogVariantRow>(<NewPartDialog name={name} />);
     if (row) close({ row, unit: null });
   };
   return (
     <>
-      {`Tidak ada barang "${name}"`}
+      {`Tidak ada barang "${query}"`}
       {mayAdd && (
         <Button startIcon={<Add />} onClick={add} sx={{ display: 'flex', mx: 'auto', mt: 2 }}>
           Part baru
