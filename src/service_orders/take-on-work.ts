@@ -46,12 +46,13 @@ export const mechanicOfLineSql = 'coalesce(l.staff_user_id, iif(l.no_mechanic, N
  */
 export function creditLateMechanics(database: AppDatabase): void {
   const unnamed = 'SELECT 1 FROM sale_items WHERE sale_id = s.id AND staff_user_id IS NULL';
+  // The plus keeps SQLite from reading all sales that the store ever had.
   const late = database.selectAll<{ saleId: string; mechanicId: string }>(
     `SELECT s.id AS saleId, min(${mechanicOfLineSql}) AS mechanicId
      FROM sales s CROSS JOIN service_orders o ON o.id = s.service_order_id
        CROSS JOIN service_order_lines l ON l.order_id = o.id
      WHERE s.service_order_id IS NOT NULL AND s.status = 'COMPLETED' AND s.at > ? AND EXISTS (${unnamed})
-     GROUP BY s.id HAVING count(${mechanicOfLineSql}) = count(*) AND mechanicId = max(${mechanicOfLineSql})`,
+     GROUP BY +s.id HAVING count(${mechanicOfLineSql}) = count(*) AND mechanicId = max(${mechanicOfLineSql})`,
     [watchedSince()],
   );
   for (const { saleId, mechanicId } of late) {
