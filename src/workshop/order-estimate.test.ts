@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { updateWhere } from '../core/database/rows.ts';
 import type { RowChange } from '../core/schema/contract.ts';
 import { lineInput } from '../testing/test-intakes.ts';
 import { addLineApproval, addOrder, addOrderLine } from '../testing/test-orders.ts';
@@ -56,6 +57,15 @@ test('with their last work on an order, a mechanic’s parts go to whoever takes
   expect(await alongWithEach()).toEqual([[], [], []]);
   addLineApproval(store, first, 'DECLINED');
   expect(await alongWithEach()).toEqual([[], [first, pads], []]);
+
+  const ofNobody = addOrder(store);
+  for (const variant_id of [null, null, addGoods(store, { name: 'Busi' })])
+    addOrderLine(store, ofNobody, { variant_id });
+  const [brakes, , plugs] = (await load(ofNobody)).lines.map(({ line }) => line.id) as [string, string, string];
+  updateWhere(store.database, 'service_order_lines', { staff_user_id: mechanicId }, 'id = ?', [brakes]);
+  expect((await load(ofNobody)).lines.map(({ partsAlong }) => partsAlong)).toEqual([[], [], []]);
+  addLineApproval(store, brakes, 'DECLINED');
+  expect((await load(ofNobody)).lines.map(({ partsAlong }) => partsAlong)).toEqual([[], [plugs], []]);
 });
 
 test('who changes a line reads in which unit it is counted whole', async () => {

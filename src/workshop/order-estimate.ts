@@ -140,8 +140,11 @@ export function orderEstimate(context: RequestContext, detail: ServiceOrderDetai
   const mechanicOf = (line: OrderLine) => mechanicOfLine(line, order.assignee_user_id);
   const isWork = ({ id }: OrderLine) => !parts.has(id) && !summary.declined.includes(id);
   const partsAlong = (line: OrderLine) => {
-    const others = lines.filter((other) => other.id !== line.id && mechanicOf(other) === mechanicOf(line));
-    return isWork(line) && !others.some(isWork) ? others.map(({ id }) => id) : [];
+    const others = lines.filter(({ id }) => id !== line.id);
+    const ofSame = others.filter((other) => mechanicOf(other) === mechanicOf(line));
+    // Parts of nobody may belong to whatever work there is.
+    const isLast = !(mechanicOf(line) === null ? others : ofSame).some(isWork);
+    return isWork(line) && isLast ? ofSame.map(({ id }) => id) : [];
   };
 
   const agreedBefore = agreedBeforeRefusal(order, lines, answers);
