@@ -127,7 +127,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
     ],
     'OWNER ADMIN SUPERVISOR MANAGER': ['listCashAccounts'],
     'OWNER ADMIN SUPERVISOR MANAGER CASHIER GUDANG': ['loadDrawersInUse'],
-    'OWNER ADMIN': ['saveQrisPicture', 'updatePaymentSettings'],
+    'OWNER ADMIN': ['loadShortCount', 'saveQrisPicture', 'updatePaymentSettings'],
   },
   finance: {
     'OWNER ADMIN SUPERVISOR MANAGER CASHIER': [

@@ -14,6 +14,7 @@ import { loadPaymentSettings } from './payment-screens.ts';
 import { updatePaymentSettings } from './payment-settings.ts';
 import { saveQrisPicture } from './qris-picture.ts';
 import { loadShiftRecap } from './shift-recap.ts';
+import { loadShortCount } from './short-count.ts';
 import { staffShiftOffer } from './staff-cash-advice.ts';
 
 export const operations = {
@@ -43,6 +44,7 @@ export const operations = {
     loadShiftRecap,
     loadShiftScreen,
   }),
+  ...forRight('finance.manage', { loadShortCount }),
   ...forRight(['finance.view', 'finance.manage'], { listCashAccounts }),
   // Whoever books money that may lie in a drawer is asked whose.
   ...forRight(['shift.manage', 'sales.checkout', 'purchasing.manage', 'finance.manage', 'commissions.manage'], {

@@ -98,6 +98,9 @@ test('cash that was taken before a cashier counted without it leaves the drawer 
   const at = '2026-01-05T05:00:00.000Z';
   const [drawer, bank] = drawerAndBank();
   vi.setSystemTime('2026-01-05T10:00:00Z');
+  const missed = (amount: number) => call.cash.loadShortCount(drawer, amount);
+  expect(await missed(600_000)).toEqual({ at: '2026-01-05T09:00:00.000Z', missing: 600_000 });
+  expect(await missed(600_001)).toBeNull();
   await call.finance.depositToCompanyCash(500_000, '', null, at);
   await call.finance.transferBetweenAccounts({
     fromAccountId: drawer,
@@ -107,6 +110,7 @@ test('cash that was taken before a cashier counted without it leaves the drawer 
     at,
   });
   expect([accountBalance(database, drawer), shiftDifference(database, id)]).toEqual([100_000, 0]);
+  expect(await missed(1)).toBeNull();
 });
 
 test('other outlets are looked at from here, and a cashier sees no accounts', async () => {

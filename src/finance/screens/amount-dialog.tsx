@@ -3,12 +3,13 @@ import Typography from '@mui/material/Typography';
 import { useClose } from 'kovani_mobile_ui';
 import { WhoseDrawer } from '../../cash/screens/whose-drawer.tsx';
 import { amountFieldText, amountFromField, formatRupiah } from '../../core/formats.ts';
+import { nowIso } from '../../core/time.ts';
 import { DateTimeField } from '../../screen_pieces/date-time-field.tsx';
 import { useFeedback } from '../../screen_pieces/feedback.tsx';
 import { MoneyField } from '../../screen_pieces/fields.tsx';
 import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
 import { useForm } from '../../screen_pieces/use-form.ts';
-import { usePaidAt } from './use-paid-at.ts';
+import { usePaidAt } from './use-paid-at.tsx';
 
 interface AmountDialogProps {
   title: string;
@@ -35,7 +36,8 @@ export function AmountDialog(props: AmountDialogProps) {
   const start = { amount: amountFieldText(initialAmount), note: '', drawerId: null as string | null, at: paidAt.now };
   const saveTyped = async (typed: typeof start) => {
     const amount = amountFromField(typed.amount);
-    await save(amount, typed.note, typed.drawerId, paidAt.timeOf(typed.at));
+    const at = asksTime ? await paidAt.timeOf(typed.at, null, amount) : nowIso();
+    await save(amount, typed.note, typed.drawerId, at);
     close();
     showMessage(savedText(formatRupiah(amount)));
   };

@@ -23,7 +23,7 @@ import { useForm } from '../../screen_pieces/use-form.ts';
 import { useRead } from '../../screen_pieces/use-read.ts';
 import { accountWithBalance } from '../account-text.ts';
 import type { ExpenseFormStart } from '../expense-form.ts';
-import { usePaidAt } from './use-paid-at.ts';
+import { usePaidAt } from './use-paid-at.tsx';
 
 const title = 'Catat pengeluaran';
 
@@ -53,12 +53,9 @@ function ExpenseForm({ start }: { start: ExpenseFormStart }) {
 
   const save = async (typed: typeof known) => {
     const receipt = (await chosen.read()).at(-1) ?? photo;
-    const { number } = await call.finance.recordExpense({
-      ...typed,
-      category: typed.category ?? '',
-      amount: amountFromField(typed.amount),
-      at: paidAt.timeOf(typed.at),
-    });
+    const amount = amountFromField(typed.amount);
+    const at = await paidAt.timeOf(typed.at, typed.accountId, amount);
+    const { number } = await call.finance.recordExpense({ ...typed, category: typed.category ?? '', amount, at });
     const problem = receipt && (await sendReceipt(typed.id, receipt));
     showMessage(`Pengeluaran ${number} tersimpan${problem ? ` — foto nota belum terkirim (${problem})` : ''}`, {
       seconds: problem ? 10 : 4,

@@ -11,7 +11,7 @@ import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
 import { SelectField } from '../../screen_pieces/select-field.tsx';
 import { useForm } from '../../screen_pieces/use-form.ts';
 import { accountWithBalance } from '../account-text.ts';
-import { usePaidAt } from './use-paid-at.ts';
+import { usePaidAt } from './use-paid-at.tsx';
 
 export interface TransferDialogProps {
   accounts: readonly CashAccountOption[];
@@ -30,7 +30,7 @@ export function TransferDialog({ accounts, drawerAccountId = '' }: TransferDialo
   const isDrawer = (accountId: string) => accounts.some(({ id, type }) => id === accountId && type === 'CASH_DRAWER');
   const transfer = async (typed: typeof start & typeof unasked) => {
     const amount = amountFromField(typed.amount);
-    const at = isDrawer(typed.fromAccountId) ? paidAt.timeOf(typed.at) : undefined;
+    const at = isDrawer(typed.fromAccountId) ? await paidAt.timeOf(typed.at, typed.fromAccountId, amount) : undefined;
     await call.finance.transferBetweenAccounts({ ...typed, amount, at });
     close();
     showMessage(`Transfer ${formatRupiah(amount)} tercatat`);

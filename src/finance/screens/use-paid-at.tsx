@@ -1,0 +1,48 @@
+import { useNavigator } from 'kovani_mobile_ui';
+import { useState } from 'react';
+import { formatDayMonthTime } from '../../core/dates.ts';
+import { AppError } from '../../core/errors.ts';
+import { formatRupiah } from '../../core/formats.ts';
+import { daysAfter, isoUtc, millisecondsAfter, nowIso } from '../../core/time.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { ConfirmDialog } from '../../screen_pieces/confirm-dialog.tsx';
+import { dateTimeFieldText } from '../../screen_pieces/date-time-field.tsx';
+import { useMayCall } from '../../screen_pieces/session.tsx';
+
+/** For the field that says when money was paid or taken: now, unless somebody has chosen an earlier time. */
+export function usePaidAt() {
+  const { showDialog } = useNavigator();
+  const mayCall = useMayCall();
+  const [last] = useState(() => new Date());
+  const first = new Date(daysAfter(last, -365));
+  const now = dateTimeFieldText(last);
+  return {
+    now,
+    range: { first, last },
+    problemOf: (at: string) =>
+      at >= dateTimeFieldText(first) && at <= dateTimeFieldText(new Date())
+        ? undefined
+        : 'Pilih waktu dalam setahun terakhir',
+    /**
+     * For money of an account, null for the drawer here. Who notes late what was taken mostly leaves the field as it is: so the
+     * count that missed it is named.
+     */
+    async timeOf(at: string, accountId: string | null, amount: number): Promise<string> {
+      if (at !== now) return isoUtc(new Date(at));
+      const count = mayCall(call.cash.loadShortCount) ? await call.cash.loadShortCount(accountId, amount) : null;
+      if (!count) return nowIso();
+      const text = `Laci dihitung ${formatDayMonthTime(count.at)}, kurang ${formatRupiah(count.missing)}.`;
+      const wasTaken = await showDialog<boolean>(
+        <ConfirmDialog
+          title="Diambil sebelum laci dihitung?"
+          text={text}
+          cancelLabel="Tidak, sesudahnya"
+          confirmLabel="Ya, sebelumnya"
+        />,
+      );
+      if (wasTaken === undefined) throw new AppError('CANCELLED', 'Dibatalkan');
+      // What was taken in the last minute counts as taken now.
+      return wasTaken ? millisecondsAfter(count.at, -60_000) : nowIso();
+    },
+  };
+}
