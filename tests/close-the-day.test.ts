@@ -47,7 +47,7 @@ test('in the evening the owner closes the day, looks into the drawer and says wh
   expect(phone.problems).toEqual([]);
 });
 
-test('a shift begins and ends with an amount that somebody has typed, and a zero too few is asked about', async () => {
+test('a shift begins and ends with an amount that somebody has typed, and a zero too few is asked about, as is cash that was missing', async () => {
   await page.getByTestId('home-shift').click();
   await page.getByRole('button', { name: 'Cara mencatat uang laci' }).click();
   await page.getByTestId('cash-mode-SHIFT').click();
@@ -68,9 +68,19 @@ test('a shift begins and ends with an amount that somebody has typed, and a zero
   await page.getByTestId('count-save').click();
   await page.getByText('Kurang satu nol?').waitFor();
   await page.getByRole('button', { name: 'Perbaiki' }).click();
-  await page.getByTestId('count-amount').fill('500000');
+  await page.getByTestId('count-amount').fill('420000');
   await page.getByTestId('count-save').click();
   await page.getByText('Shift Ani ditutup').waitFor();
+  await page.goBack();
+
+  // What was missing is in the bank already.
+  await page.getByTestId('home-cash').click();
+  await page.getByRole('button', { name: 'Transfer antar akun' }).click();
+  await page.getByLabel('Nominal').fill('80000');
+  await page.getByRole('button', { name: 'Transfer', exact: true }).click();
+  await page.getByText('kurang Rp80.000').waitFor();
+  await page.getByRole('button', { name: 'Ya, sebelumnya' }).click();
+  await page.getByText('Transfer Rp80.000 tercatat').waitFor();
   expect(phone.problems).toEqual([]);
 });
 

@@ -1,8 +1,9 @@
 import TextField from '@mui/material/TextField';
-import { useClose } from 'kovani_mobile_ui';
+import { useClose, useNavigator } from 'kovani_mobile_ui';
 import { isWalkInCustomer } from '../../core/config/walk-in-customer.ts';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../screen_pieces/call.ts';
+import { ConfirmDialog } from '../../screen_pieces/confirm-dialog.tsx';
 import { SwitchRow } from '../../screen_pieces/fields.tsx';
 import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
 import { useMay } from '../../screen_pieces/session.tsx';
@@ -20,6 +21,7 @@ import { useNewestOrder } from './use-newest-order.ts';
 /** Ends an order that nobody will finish, and says what becomes of its deposit. */
 export function CancelOrderDialog({ order }: { order: ServiceOrderView }) {
   const close = useClose();
+  const { showDialog } = useNavigator();
   const { id, customerId, money } = useNewestOrder(order);
   const deposit = money?.deposit ?? 0;
   const mayCancel = useMay('services.manage');
@@ -27,6 +29,7 @@ export function CancelOrderDialog({ order }: { order: ServiceOrderView }) {
   const mustRefund = isWalkInCustomer(customerId);
   const known = { reason: '', refunds: mustRefund, method: 'CASH' as DepositMethod, approval: emptyApproval };
   const form = useForm(known, async ({ reason, refunds, method, approval }) => {
+    if (deposit > 0 && !refunds && (await showDialog<boolean>(<IsKept deposit={deposit} />)) !== false) return;
     await call.workshop.cancelWorkshopOrder(id, {
       reason,
       refundMethod: refunds ? method : null,
@@ -66,3 +69,14 @@ export function CancelOrderDialog({ order }: { order: ServiceOrderView }) {
     </FormDialog>
   );
 }
+
+/** Who hands the money back all the same would give it away: nothing takes it out of a balance again. */
+const IsKept = ({ deposit }: { deposit: number }) => (
+  <ConfirmDialog
+    title={`DP ${formatRupiah(deposit)} tidak dikembalikan?`}
+    text="Uangnya tetap di toko, jadi saldo pelanggan."
+    cancelLabel="Ya, jadi saldo"
+    confirmLabel="Periksa lagi"
+    ids={{ cancel: 'cancel-keeps-deposit' }}
+  />
+);

@@ -52,11 +52,12 @@ function IntakeFields({ start }: { start: IntakeStart }) {
     const last = known?.odometer ?? null;
     if (odometer !== null && last !== null && odometer > last + farFromLastReading) {
       const text = `KM ${groupThousands(odometer)} km, padahal terakhir ${groupThousands(last)} km. Sudah benar?`;
-      if (!(await showDialog<boolean>(<IsItRight title="KM naik jauh" text={text} />))) return;
+      if ((await showDialog<boolean>(<IsItRight title="KM naik jauh" text={text} />)) !== false) return;
     }
     if (deposit && isTotalKnown && deposit.amount > total) {
       const text = `Estimasinya ${formatRupiah(total)}.`;
-      if (!(await showDialog<boolean>(<IsItRight title={`DP ${formatRupiah(deposit.amount)}?`} text={text} />))) return;
+      const title = `DP ${formatRupiah(deposit.amount)}?`;
+      if ((await showDialog<boolean>(<IsItRight title={title} text={text} />)) !== false) return;
     }
     if (deposit?.method === 'CASH' && !(await ensureCanTakeCash())) return;
     const orderId = await call.workshop.postVehicleIntake(request);
@@ -105,7 +106,7 @@ function useLinesTotal({ lines, customer }: IntakeForm, ownerId: string | null):
   return useRead(call.catalog.quoteCart, quote)?.grandTotal ?? 0;
 }
 
-/** About a number that looks mistyped. */
+/** About a number that looks mistyped. The main answer is to look again: who is tired taps that. */
 const IsItRight = ({ title, text }: { title: string; text: string }) => (
-  <ConfirmDialog title={title} text={text} cancelLabel="Periksa lagi" confirmLabel="Benar" />
+  <ConfirmDialog title={title} text={text} cancelLabel="Benar" confirmLabel="Periksa lagi" />
 );
