@@ -156,6 +156,8 @@ test('a part that comes for the first time is added from its delivery, and count
   await page.getByTestId('gl-qty').fill('6');
   await page.getByTestId('gl-ok').click();
   await page.getByTestId('gr-save').click();
+  await page.getByText('Harga beli belum diisi: Kampas rem').waitFor();
+  await page.getByTestId('gr-sure').click();
   await page.getByTestId('gr-result-done').click();
   await page.goBack();
   await page.goBack();

@@ -1,5 +1,6 @@
 import Build from '@mui/icons-material/BuildOutlined';
 import Settings from '@mui/icons-material/SettingsOutlined';
+import Alert from '@mui/material/Alert';
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { useClose } from 'kovani_mobile_ui';
@@ -122,9 +123,9 @@ export function FreeLineDialog({ finding, children }: FreeLineDialogProps) {
         <Typography gutterBottom>Ini jasa atau part?</Typography>
         <ToggleChoice id="free-kind" options={lineKinds} {...form.choice('kind')} />
         {finding && children && form.values.kind === 'PART' && (
-          <Typography variant="body2" sx={{ mt: 1 }}>
+          <Alert severity="warning" sx={{ mt: 1 }}>
             Tidak memotong stok. Ada di rak? Pilih dari katalog.
-          </Typography>
+          </Alert>
         )}
       </div>
       <TextField

@@ -79,7 +79,8 @@ function GoodsReceiptFields({ start }: { start: GoodsReceiptStart }) {
   const footer = (
     <FormFooter
       form={form}
-      submitLabel={`Simpan · ${formatRupiah(preview.total)}`}
+      // Who never scrolls to the payment reads here what was chosen for it.
+      submitLabel={`Simpan · ${formatRupiah(preview.total)} · ${values.paymentType === 'CREDIT' ? 'utang' : 'lunas'}`}
       submitIcon={<Check />}
       submitId="gr-save"
       isReady={isReady}

@@ -11,9 +11,11 @@ import type { ReceiptOfBill } from '../post-goods-receipt.ts';
  */
 export function receiptQuestion({ supplier, supplierInvoiceNo, lines }: GoodsReceiptForm, known: ReceiptOfBill | null) {
   const prices = lines.filter(isUnusuallyPriced).map(priceText);
+  const unpriced = lines.filter(({ unitCost, costSetByHand }) => unitCost === 0 && !costSetByHand);
   const doubts = [
     known &&
       `Nota ${supplierInvoiceNo.trim()} dari ${supplier?.name} sudah dicatat ${shortDateText(new Date(known.at))} (${known.number}). Simpan hanya bila barang ini belum masuk.`,
+    unpriced.length > 0 && `Harga beli belum diisi: ${unpriced.map(({ label }) => label).join(', ')}`,
     prices.length > 0 && ['Harga beli jauh dari biasanya:', ...prices].join('\n'),
   ].filter(Boolean);
   if (doubts.length === 0) return null;

@@ -38,7 +38,7 @@ export function useOrderNotices() {
 
   const tellOfParts = async ({ status, warnings }: StatusChangeOutcome, wanted: OrderStatus): Promise<void> => {
     // Work can't begin while an ordered part is on its way.
-    if (status !== wanted) showMessage('Order menunggu part');
+    if (status !== wanted) showMessage('Order menunggu part. Sudah ada? Ketuk partnya, lalu "Part sudah datang".');
     if (warnings.length > 0 && !closed.aborted) await showDialog(<MissingPartsDialog warnings={warnings} />);
   };
 

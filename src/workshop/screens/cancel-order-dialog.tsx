@@ -1,4 +1,5 @@
 import TextField from '@mui/material/TextField';
+import Typography from '@mui/material/Typography';
 import { useClose, useNavigator } from 'kovani_mobile_ui';
 import { isWalkInCustomer } from '../../core/config/walk-in-customer.ts';
 import { formatRupiah } from '../../core/formats.ts';
@@ -22,8 +23,11 @@ import { useNewestOrder } from './use-newest-order.ts';
 export function CancelOrderDialog({ order }: { order: ServiceOrderView }) {
   const close = useClose();
   const { showDialog } = useNavigator();
-  const { id, customerId, money } = useNewestOrder(order);
+  const { id, customerId, money, estimate } = useNewestOrder(order);
   const deposit = money?.deposit ?? 0;
+  const ordered = estimate.lines.filter(
+    ({ line, actions }) => line.supplier_id !== null && actions.includes('arrived'),
+  );
   const mayCancel = useMay('services.manage');
   // A balance without a name would be nobody's.
   const mustRefund = isWalkInCustomer(customerId);
@@ -55,6 +59,11 @@ export function CancelOrderDialog({ order }: { order: ServiceOrderView }) {
         {...form.field('reason')}
         slotProps={{ htmlInput: { autoCapitalize: 'sentences', 'data-testid': 'cancel-reason' } }}
       />
+      {ordered.length > 0 && (
+        <Typography>
+          Sudah dipesan: {ordered.map(({ line }) => line.description).join(', ')}. Kabari supplier.
+        </Typography>
+      )}
       {deposit > 0 && (
         <SwitchRow
           id="cancel-refund"
