@@ -185,11 +185,11 @@ function hasExplainedCount(database: AppDatabase, shift: Row<'shifts'>, paid: Ro
  * The drawer that somebody has counted since the money left it. What a count has missed then is explained, and nothing
  * leaves the drawer of today. As much lay there as was expected, or more where the count has found that.
  */
-function countedDrawer(
+export function countedDrawer(
   context: RequestContext,
   locationId: string,
   at: string,
-  { drawerId, amount }: AccountCash,
+  { drawerId, amount }: Pick<AccountCash, 'drawerId' | 'amount'>,
 ): { drawer: Row<'shifts'>; cash: number; at: string } | null {
   const { database, session } = context;
   const wasTaken = drawerId === takenBefore;

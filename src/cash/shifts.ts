@@ -25,6 +25,7 @@ export const cashierShiftsAt = (database: AppDatabase, locationId: string): Row<
 export interface ClosedShift {
   id: string;
   number: string;
+  openedAt: string;
   closedAt: string;
   countedCash: number;
 }
@@ -32,7 +33,7 @@ export interface ClosedShift {
 /** The cashier's shift that an outlet closed last, if not before the given time. */
 export const lastClosedShift = (database: AppDatabase, locationId: string, since = ''): ClosedShift | null =>
   database.selectOne(
-    `SELECT id, number, closed_at AS closedAt, coalesce(counted_cash, 0) AS countedCash FROM shifts
+    `SELECT id, number, opened_at AS openedAt, closed_at AS closedAt, coalesce(counted_cash, 0) AS countedCash FROM shifts
      WHERE location_id = ? AND closed_at >= ? AND ${isCashierShiftSql} ORDER BY closed_at DESC LIMIT 1`,
     [locationId, since],
   );

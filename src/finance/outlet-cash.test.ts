@@ -98,8 +98,12 @@ test('cash that was taken before a cashier counted without it leaves the drawer 
   const at = '2026-01-05T05:00:00.000Z';
   const [drawer, bank] = drawerAndBank();
   vi.setSystemTime('2026-01-05T10:00:00Z');
-  const missed = (amount: number) => call.cash.loadShortCount(drawer, amount);
-  expect(await missed(600_000)).toEqual({ at: '2026-01-05T09:00:00.000Z', missing: 600_000 });
+  const missed = (amount: number) => call.cash.loadShortCount({ accountId: drawer, drawerId: null, amount });
+  expect(await missed(600_000)).toEqual({
+    at: '2026-01-05T09:00:00.000Z',
+    missing: 600_000,
+    takenAt: '2026-01-05T08:59:00.000Z',
+  });
   expect(await missed(600_001)).toBeNull();
   await call.finance.depositToCompanyCash(500_000, '', null, at);
   await call.finance.transferBetweenAccounts({
@@ -111,6 +115,25 @@ test('cash that was taken before a cashier counted without it leaves the drawer 
   });
   expect([accountBalance(database, drawer), shiftDifference(database, id)]).toEqual([100_000, 0]);
   expect(await missed(1)).toBeNull();
+});
+
+test('a count is named only to who takes cash that may have been missing there', async () => {
+  const { call, context } = store;
+  await call.cash.changeCashMode('SHIFT');
+  const openShiftOf = (name: string) => {
+    workAs(store, addStaff(store, name, 'CASHIER'));
+    return call.cash.openShift(700_000);
+  };
+  const early = await openShiftOf('Dini');
+  await openShiftOf('Eko');
+  // Also of a shift that was closed at once.
+  await call.cash.closeOwnShift(100_000, '');
+  vi.setSystemTime('2026-01-05T09:00:00Z');
+  const late = await openShiftOf('Fajar');
+  workAs(store, context.session.userId);
+  const missedIn = (drawerId: string) => call.cash.loadShortCount({ accountId: null, drawerId, amount: 600_000 });
+  expect(await missedIn(early.id)).toBeNull();
+  expect(await missedIn(late.id)).toMatchObject({ missing: 600_000, takenAt: '2026-01-05T03:00:00.000Z' });
 });
 
 test('other outlets are looked at from here, and a cashier sees no accounts', async () => {

@@ -36,8 +36,9 @@ export function AmountDialog(props: AmountDialogProps) {
   const start = { amount: amountFieldText(initialAmount), note: '', drawerId: null as string | null, at: paidAt.now };
   const saveTyped = async (typed: typeof start) => {
     const amount = amountFromField(typed.amount);
-    const at = asksTime ? await paidAt.timeOf(typed.at, null, amount) : nowIso();
-    await save(amount, typed.note, typed.drawerId, at);
+    const { note, drawerId } = typed;
+    const at = asksTime ? await paidAt.timeOf(typed.at, { accountId: null, drawerId, amount }) : nowIso();
+    await save(amount, note, drawerId, at);
     close();
     showMessage(savedText(formatRupiah(amount)));
   };

@@ -54,7 +54,7 @@ function ExpenseForm({ start }: { start: ExpenseFormStart }) {
   const save = async (typed: typeof known) => {
     const receipt = (await chosen.read()).at(-1) ?? photo;
     const amount = amountFromField(typed.amount);
-    const at = await paidAt.timeOf(typed.at, typed.accountId, amount);
+    const at = await paidAt.timeOf(typed.at, { ...typed, amount });
     const { number } = await call.finance.recordExpense({ ...typed, category: typed.category ?? '', amount, at });
     const problem = receipt && (await sendReceipt(typed.id, receipt));
     showMessage(`Pengeluaran ${number} tersimpan${problem ? ` — foto nota belum terkirim (${problem})` : ''}`, {

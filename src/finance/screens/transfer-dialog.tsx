@@ -30,7 +30,8 @@ export function TransferDialog({ accounts, drawerAccountId = '' }: TransferDialo
   const isDrawer = (accountId: string) => accounts.some(({ id, type }) => id === accountId && type === 'CASH_DRAWER');
   const transfer = async (typed: typeof start & typeof unasked) => {
     const amount = amountFromField(typed.amount);
-    const at = isDrawer(typed.fromAccountId) ? await paidAt.timeOf(typed.at, typed.fromAccountId, amount) : undefined;
+    const taken = { accountId: typed.fromAccountId, drawerId: typed.fromDrawerId, amount };
+    const at = isDrawer(typed.fromAccountId) ? await paidAt.timeOf(typed.at, taken) : undefined;
     await call.finance.transferBetweenAccounts({ ...typed, amount, at });
     close();
     showMessage(`Transfer ${formatRupiah(amount)} tercatat`);

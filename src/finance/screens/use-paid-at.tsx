@@ -1,9 +1,10 @@
 import { useNavigator } from 'kovani_mobile_ui';
 import { useState } from 'react';
+import type { TakenCash } from '../../cash/short-count.ts';
 import { formatDayMonthTime } from '../../core/dates.ts';
 import { AppError } from '../../core/errors.ts';
 import { formatRupiah } from '../../core/formats.ts';
-import { daysAfter, isoUtc, millisecondsAfter, nowIso } from '../../core/time.ts';
+import { daysAfter, isoUtc, nowIso } from '../../core/time.ts';
 import { call } from '../../screen_pieces/call.ts';
 import { ConfirmDialog } from '../../screen_pieces/confirm-dialog.tsx';
 import { dateTimeFieldText } from '../../screen_pieces/date-time-field.tsx';
@@ -23,13 +24,10 @@ export function usePaidAt() {
       at >= dateTimeFieldText(first) && at <= dateTimeFieldText(new Date())
         ? undefined
         : 'Pilih waktu dalam setahun terakhir',
-    /**
-     * For money of an account, null for the drawer here. Who notes late what was taken mostly leaves the field as it is: so the
-     * count that missed it is named.
-     */
-    async timeOf(at: string, accountId: string | null, amount: number): Promise<string> {
+    /** Who notes late what was taken mostly leaves the field as it is: so the count that missed it is named. */
+    async timeOf(at: string, taken: TakenCash): Promise<string> {
       if (at !== now) return isoUtc(new Date(at));
-      const count = mayCall(call.cash.loadShortCount) ? await call.cash.loadShortCount(accountId, amount) : null;
+      const count = mayCall(call.cash.loadShortCount) ? await call.cash.loadShortCount(taken) : null;
       if (!count) return nowIso();
       const text = `Laci dihitung ${formatDayMonthTime(count.at)}, kurang ${formatRupiah(count.missing)}.`;
       const wasTaken = await showDialog<boolean>(
@@ -41,8 +39,7 @@ export function usePaidAt() {
         />,
       );
       if (wasTaken === undefined) throw new AppError('CANCELLED', 'Dibatalkan');
-      // What was taken in the last minute counts as taken now.
-      return wasTaken ? millisecondsAfter(count.at, -60_000) : nowIso();
+      return wasTaken ? count.takenAt : nowIso();
     },
   };
 }
