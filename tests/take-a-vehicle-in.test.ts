@@ -90,8 +90,14 @@ test('a motorcycle rolls in, and is known when it comes again', async () => {
     .first()
     .waitFor();
   await page.getByTestId('plate-field').fill('B 1243 XY');
+  await page.getByTestId('vehicle-type-CAR_SMALL').click();
   await page.getByTestId('entry-km').fill('13100');
   await page.getByTestId('complaint-Rem').click();
+  await page.getByTestId('entry-add-line').click();
+  await page.getByTestId('add-unpriced-Servis rem').click();
+  await writeDown('Las knalpot', '75000');
+  // No more than what the brakes may cost.
+  await page.getByTestId('entry-dp').fill('100000');
   await page.getByTestId('entry-save').click();
   await page.getByTestId('done-open').click();
   await page.getByTestId('order-vehicle').click();
@@ -106,6 +112,6 @@ test('a motorcycle rolls in, and is known when it comes again', async () => {
   await page.goBack();
   await page.goBack();
   await page.getByTestId('home-shift').click();
-  await page.getByText('Rp25.000', { exact: true }).filter({ visible: true }).first().waitFor();
+  await page.getByText('Rp125.000', { exact: true }).filter({ visible: true }).first().waitFor();
   expect(phone.problems).toEqual([]);
 });

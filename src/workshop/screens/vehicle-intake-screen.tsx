@@ -54,7 +54,8 @@ function IntakeFields({ start }: { start: IntakeStart }) {
       const text = `KM ${groupThousands(odometer)} km, padahal terakhir ${groupThousands(last)} km. Sudah benar?`;
       if ((await showDialog<boolean>(<IsItRight title="KM naik jauh" text={text} />)) !== false) return;
     }
-    if (deposit && isTotalKnown && deposit.amount > total) {
+    const isAllPriced = !lines.some(({ line }) => line.needsPrice);
+    if (deposit && isTotalKnown && isAllPriced && deposit.amount > total) {
       const text = `Estimasinya ${formatRupiah(total)}.`;
       const title = `DP ${formatRupiah(deposit.amount)}?`;
       if ((await showDialog<boolean>(<IsItRight title={title} text={text} />)) !== false) return;
