@@ -32,7 +32,8 @@ export function loadShortCount(context: RequestContext, taken: TakenCash): Short
   const last = locationId && lastClosedShift(database, locationId, daysAgo(3));
   if (!last) return null;
   const missing = -(shiftDifference(database, last.id) ?? 0);
-  if (amount <= 0 || missing < amount) return null;
+  // A small expense has nothing to do with a large loss.
+  if (amount <= 0 || missing < amount || missing > 2 * amount) return null;
   // What was taken in the last minute counts as taken now, and what was taken before a shift isn't missing from it.
   const [, takenAt] = [last.openedAt, millisecondsAfter(last.closedAt, -60_000)].sort() as [string, string];
   const isExplained = countedDrawer(context, locationId, takenAt, taken)?.drawer.id === last.id;
