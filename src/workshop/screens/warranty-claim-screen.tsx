@@ -57,25 +57,25 @@ export function WarrantyClaimScreen({ vehicleId }: { vehicleId: string }) {
       <SectionHeader title="Pilih item yang diklaim" />
       {lines?.length === 0 && <Typography>Belum ada servis bergaransi untuk kendaraan ini.</Typography>}
       {lines && lines.length > 0 && (
-        <>
-          <Card sx={{ px: 2, py: 1 }}>
-            {lines.map(({ id, orderId, description, terms, blockReason }) => (
-              <CheckRow
-                key={id}
-                id={`claim-line-${id}`}
-                label={description}
-                hint={terms}
-                problem={blockReason}
-                checked={chosen.some((line) => line.id === id)}
-                disabled={blockReason !== null || (chosen[0] !== undefined && chosen[0].orderId !== orderId)}
-                onChange={(isTicked) => tick(id, isTicked)}
-              />
-            ))}
-          </Card>
-          <Typography variant="body2" color="textSecondary">
-            Yang dijual tanpa garansi tidak ada di sini.
-          </Typography>
-        </>
+        <Card sx={{ px: 2, py: 1 }}>
+          {lines.map(({ id, orderId, description, terms, blockReason }) => (
+            <CheckRow
+              key={id}
+              id={`claim-line-${id}`}
+              label={description}
+              hint={terms}
+              problem={blockReason}
+              checked={chosen.some((line) => line.id === id)}
+              disabled={blockReason !== null || (chosen[0] !== undefined && chosen[0].orderId !== orderId)}
+              onChange={(isTicked) => tick(id, isTicked)}
+            />
+          ))}
+        </Card>
+      )}
+      {lines && (
+        <Typography variant="body2" color="textSecondary">
+          Part yang dijual tanpa garansi tidak ada di sini. Garansinya diatur di Jasa & harga → Garansi part.
+        </Typography>
       )}
       <TextField
         label="Keluhan pelanggan"
