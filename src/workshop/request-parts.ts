@@ -49,11 +49,13 @@ function partsToAdd(database: AppDatabase, order: ServiceOrder, typed: readonly 
  * by another name: so a request stays whole until as many were ordered as it names.
  */
 export function requestedParts(database: AppDatabase): Map<string, string> {
-  // A claim goes on without what was ordered before. Of that time only the history tells.
+  // A claim goes on without what was ordered before. Of that time only the history tells: behind the whole name stands where it
+  // was ordered, or when it comes.
   const orderedSince = `SELECT count(*) FROM service_order_lines l
     WHERE l.order_id = o.id AND l.special_order = 1 AND NOT ${isDeclinedSql} AND EXISTS (
       SELECT 1 FROM service_order_events WHERE order_id = o.id AND (at, id) > (e.at, e.id)
-        AND instr(note, '${partOrdered}' || l.description) = 1)`;
+        AND (instr(note || ' (', '${partOrdered}' || l.description || ' (') = 1
+          OR instr(note, '${partOrdered}' || l.description || ' ke ') = 1))`;
   const waits = database.selectAll<{ id: string; note: string | null; ordered: number }>(
     `SELECT e.order_id AS id, e.note, (${orderedSince}) AS ordered FROM service_orders o JOIN service_order_events e ON e.order_id = o.id
      WHERE o.status = 'WAITING_PARTS' AND e.status = 'WAITING_PARTS' ORDER BY e.at, e.rowid`,

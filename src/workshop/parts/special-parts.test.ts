@@ -127,6 +127,24 @@ test('what a mechanic asked for is listed until as many parts were ordered since
   expect(await missing()).toEqual(['Busi']);
 });
 
+test('a part that was ordered before isn’t ordered again by one whose name begins like its own', async () => {
+  const { workshop, serviceOrders } = store.call;
+  updateWhere(store.database, 'service_orders', { kind: 'WARRANTY' }, 'id = ?', [order]);
+  const front = addOrderLine(store, order, { description: 'Kampas rem depan', variant_id: pads });
+  await workshop.orderSpecialPart(order, line, nowhere);
+  await serviceOrders.changeServiceOrderStatus(order, 'IN_PROGRESS');
+  await workshop.requestPartsForOrder(order, 'Kampas depan\nBaut');
+  const asked = async () => (await workshop.missingParts(order)).find(({ lineId }) => lineId === null)?.name;
+  await workshop.orderSpecialPart(order, front, { supplierId: addSupplier(store), eta: '2026-03-12' });
+  expect(await asked()).toBe('Kampas depan\nBaut');
+  await workshop.orderSpecialPart(
+    order,
+    addOrderLine(store, order, { description: 'Baut', variant_id: pads }),
+    nowhere,
+  );
+  expect(await asked()).toBeUndefined();
+});
+
 test('what the mechanic of a claim asks for is listed, though a part that was ordered before is still to come', async () => {
   const { workshop, serviceOrders } = store.call;
   updateWhere(store.database, 'service_orders', { kind: 'WARRANTY' }, 'id = ?', [order]);
