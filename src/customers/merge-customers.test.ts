@@ -7,6 +7,8 @@ import { storedData } from '../testing/test-sales.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { addLoyaltyPoints } from './loyalty/loyalty-points.ts';
+import type { MergePreview } from './merge-customers.ts';
+import { mergeSummary } from './merge-texts.ts';
 import { addCustomerCredit } from './store-credit.ts';
 
 let store: TestStore;
@@ -67,6 +69,19 @@ test('balance and points go by bookings on both sides, work in progress goes alo
       String(database.selectOne("SELECT after_json FROM audit_logs WHERE action = 'MERGE_CUSTOMER'")?.after_json),
     ),
   ).toMatchObject({ mergedInto: ani, filled: ['email', 'memberNo', 'memberSince'], moved: { points: 120 } });
+});
+
+test('before a merge it is told which limit and note are hidden with the other record', async () => {
+  const maju = addCustomer(store, 'CV Maju', { credit_limit: 2_000_000, notes: 'Bayar tiap tanggal 5' });
+  const double = addCustomer(store, 'CV Maju Jaya', { credit_limit: 5_000_000, notes: 'Bayar tiap tanggal 5 ' });
+  const plain = addCustomer(store, 'Maju');
+  const told = async (mainId: string, mergedId: string) => {
+    const { preview } = await store.call.customers.loadMergeDialog(mainId, '', { mainId, mergedId });
+    return mergeSummary(preview as MergePreview).filter((line) => line.startsWith('Tidak ikut'));
+  };
+  expect(await told(maju, double)).toEqual(['Tidak ikut: limit piutang Rp5.000.000']);
+  expect(await told(plain, maju)).toEqual(['Tidak ikut: limit piutang Rp2.000.000, catatan Bayar tiap tanggal 5']);
+  expect(await told(maju, plain)).toEqual([]);
 });
 
 test('two members keep their numbers, and nothing is booked where nothing is', async () => {

@@ -8,6 +8,7 @@ import { uuidV7 } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { sumOf } from '../core/sum-of.ts';
+import { trimOrNull } from '../core/texts.ts';
 import { nowIso } from '../core/time.ts';
 import { type CustomerView, getCustomer, getLiveCustomer, requireNotWalkIn } from './customer-view.ts';
 import { addLoyaltyPoints, loyaltyPointsBalance } from './loyalty/loyalty-points.ts';
@@ -29,6 +30,8 @@ export interface MergePreview {
   quotaGrants: number;
   completedSales: number;
   memberNo: string | null;
+  /** What only the merged record says: the main one keeps its own limit and note, or goes on without. */
+  hidden: { creditLimit: number; notes: string | null };
 }
 
 export function mergePreview(context: RequestContext, mainId: string, mergedId: string): MergePreview {
@@ -52,6 +55,10 @@ export function mergePreview(context: RequestContext, mainId: string, mergedId: 
     quotaGrants: openOf('quotaGrants'),
     completedSales: sales,
     memberNo: main.member_no ?? merged.member_no,
+    hidden: {
+      creditLimit: merged.credit_limit === main.credit_limit ? 0 : merged.credit_limit,
+      notes: trimOrNull(merged.notes) === trimOrNull(main.notes) ? null : trimOrNull(merged.notes),
+    },
   };
 }
 
