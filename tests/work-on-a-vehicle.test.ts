@@ -35,6 +35,12 @@ test('a mechanic finds more than the customer came for, the work goes over the b
   await page.getByTestId('settings-staff').click();
   await addStaff(page, 'Dedi', 'PETUGAS');
   await page.goBack();
+  await page.getByTestId('settings-workshop').click();
+  await page.getByTestId('opt-stamp').click();
+  await page.getByTestId('stamp-every').fill('1');
+  await page.getByTestId('stamp-save').click();
+  await page.getByText('Servis ke-2 gratis').waitFor();
+  await page.goBack();
   await page.goBack();
   await page.getByText('Kendaraan masuk').click();
   await page.getByTestId('plate-field').fill('B 1234 XYZ');
@@ -123,6 +129,19 @@ test('a mechanic finds more than the customer came for, the work goes over the b
   await page.goBack();
   await page.getByTestId('home-report').click();
   await page.getByTestId('report-mech-Dedi').getByText('Rp10.000').waitFor();
+  await page.goBack();
+
+  // The regular comes again, and nobody has looked at the card.
+  await page.getByTestId('home-entry').click();
+  await page.getByTestId('plate-field').fill('B 1234 XYZ');
+  await page.getByTestId('entry-km').fill('14000');
+  await page.getByTestId('complaint-Rem').click();
+  await page.getByTestId('entry-add-line').click();
+  await page.getByTestId('add-service-Servis rem').click();
+  await page.getByTestId('entry-save').click();
+  await page.getByRole('heading', { name: 'Kartu cap penuh. Servis kali ini gratis?' }).waitFor();
+  await page.getByRole('button', { name: 'Ya, gratis' }).click();
+  await page.getByText('Estimasi Rp0').waitFor();
   expect(phone.problems).toEqual([]);
 });
 

@@ -41,7 +41,8 @@ export interface IntakeForm extends VehicleFields, OdometerForm {
   deposit: string;
   depositMethod: DepositMethod;
   note: string;
-  freeService: boolean;
+  /** Null until somebody has said whether the full stamp card is used. */
+  freeService: boolean | null;
 }
 
 export const depositMethods = { CASH: 'Tunai', TRANSFER: 'Transfer', QRIS_STATIC: 'QRIS' } as const;
@@ -76,7 +77,7 @@ export const emptyIntake = (id: string, mode: WorkshopMode, approveInStore: bool
   deposit: '',
   depositMethod: 'CASH',
   note: '',
-  freeService: false,
+  freeService: null,
 });
 
 export const vehicleFieldsOf = ({ type, brand, model, year, color, vin, engine_no }: Vehicle): VehicleFields => ({
@@ -147,7 +148,7 @@ export function intakeFromForm(form: IntakeForm, { known, mode, mayTakeMoney }: 
     note: form.note,
     deposit: mayTakeMoney && deposit > 0 ? { amount: deposit, method: form.depositMethod } : null,
     approveNow: mayTakeMoney && form.approveInStore && lines.length > 0,
-    freeService: form.freeService,
+    freeService: form.freeService === true,
   };
 }
 

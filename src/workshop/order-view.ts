@@ -5,7 +5,6 @@ import { localDateOf } from '../core/dates.ts';
 import { orNull, readJsonObject } from '../core/json.ts';
 import { isClosed } from '../core/order-statuses.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import type { StampProgress } from '../core/stamp-progress.ts';
 import type { ServiceOrderPaymentState } from '../service_orders/bill/payment-state.ts';
 import { serviceOrderApprovals } from '../service_orders/line-approvals.ts';
 import {
@@ -26,7 +25,7 @@ import { type VehicleFact, vehicleFacts } from './order-papers.ts';
 import { type OrderRoad, orderRoad } from './order-road.ts';
 import { type UntoldArrival, untoldArrival } from './parts/parts-arrival.ts';
 import { queuePosition } from './queue.ts';
-import { orderWithFreeService, serviceStampCardStatus } from './stamp-card.ts';
+import { type VehicleStampCard, vehicleStampCard } from './stamp-card.ts';
 
 /** An order as its screen shows it. Each section of the screen finds here what it needs. */
 export interface ServiceOrderView extends ServiceOrderListItem {
@@ -45,7 +44,7 @@ export interface ServiceOrderView extends ServiceOrderListItem {
   vehicleFacts: VehicleFact[];
   /** Of a warranty claim; `complaint` and `odometer` stand among the details. */
   claim: WarrantyClaim | null;
-  stampCard: OrderStampCard | null;
+  stampCard: VehicleStampCard | null;
   estimate: OrderEstimate;
   /** Null for those who speak with no customer. */
   untoldArrival: UntoldArrival | null;
@@ -57,12 +56,6 @@ export interface ServiceOrderView extends ServiceOrderListItem {
   money: OrderMoney | null;
   /** The newest first. */
   events: OrderEventView[];
-}
-
-/** Only who brings a vehicle in may use its card. */
-interface OrderStampCard extends StampProgress {
-  /** It is full, and gives the next visit its service. */
-  isUnused: boolean;
 }
 
 const claimShape = v.object({
@@ -121,8 +114,8 @@ export function loadServiceOrder(context: RequestContext, orderId: string): Serv
   };
 }
 
-function stampCardOf(database: AppDatabase, { vehicleId }: WorkshopOrderDetails): OrderStampCard | null {
+function stampCardOf(database: AppDatabase, { vehicleId }: WorkshopOrderDetails): VehicleStampCard | null {
   if (vehicleId === null) return null;
-  const card = serviceStampCardStatus(database, vehicleId);
-  return card.needed > 0 ? { ...card, isUnused: card.full && !orderWithFreeService(database, vehicleId) } : null;
+  const card = vehicleStampCard(database, vehicleId);
+  return card.needed > 0 ? card : null;
 }

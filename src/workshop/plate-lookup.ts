@@ -1,10 +1,9 @@
 import type { RequestContext } from '../core/request-context.ts';
-import type { StampProgress } from '../core/stamp-progress.ts';
 import { plateKey } from '../service_orders/vehicles/plates.ts';
 import { type VehicleHistory, vehicleServiceHistory } from '../service_orders/vehicles/vehicle-history.ts';
 import { findVehicleByPlate, type Vehicle } from '../service_orders/vehicles/vehicle-records.ts';
 import { type FoundVehicle, suggestVehicles } from '../service_orders/vehicles/vehicle-search.ts';
-import { serviceStampCardStatus } from './stamp-card.ts';
+import { type VehicleStampCard, vehicleStampCard } from './stamp-card.ts';
 import { type VehicleWorkshopHistory, vehicleWorkshopHistory } from './vehicle-workshop-history.ts';
 
 /** A vehicle that was here before. */
@@ -12,7 +11,7 @@ export interface KnownVehicle {
   vehicle: Vehicle;
   recent: VehicleHistory;
   history: VehicleWorkshopHistory;
-  stampCard: StampProgress;
+  stampCard: VehicleStampCard;
 }
 
 export interface PlateLookup {
@@ -39,7 +38,7 @@ export function lookUpPlate(context: RequestContext, plate: string): PlateLookup
     vehicle,
     recent: vehicleServiceHistory(context, vehicle.id, 5),
     history: vehicleWorkshopHistory(database, vehicle),
-    stampCard: serviceStampCardStatus(database, vehicle.id),
+    stampCard: vehicleStampCard(database, vehicle.id),
   };
   return { plate, known, suggestions: [] };
 }

@@ -67,8 +67,9 @@ test('a full card gives one free service at a time, which orders announce until 
   visit(service);
   const inWork = addOrder(store, { details: { vehicleId } });
   const isAnnounced = async () => (await store.call.workshop.loadServiceOrder(inWork)).stampCard?.isUnused;
-  expect(await isAnnounced()).toBe(true);
+  const isOffered = async () => (await store.call.workshop.lookUpPlate('B 1234 XYZ')).known?.stampCard.isUnused;
+  expect([await isAnnounced(), await isOffered()]).toEqual([true, true]);
   await takeIn();
-  expect(await isAnnounced()).toBe(false);
+  expect([await isAnnounced(), await isOffered()]).toEqual([false, false]);
   await expect(takeIn()).rejects.toThrow('Servis gratis kendaraan ini sudah dipakai di order WO-');
 });

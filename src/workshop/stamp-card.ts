@@ -46,6 +46,17 @@ export const orderWithFreeService = (database: AppDatabase, vehicleId: string): 
     (order) => order.kind === 'WORKSHOP' && !isClosed(order.status) && workshopDetails(order).freeService,
   );
 
+/** Only who brings a vehicle in may use its card. */
+export interface VehicleStampCard extends StampProgress {
+  /** It is full, and gives the next visit its service. */
+  isUnused: boolean;
+}
+
+export function vehicleStampCard(database: AppDatabase, vehicleId: string): VehicleStampCard {
+  const card = serviceStampCardStatus(database, vehicleId);
+  return { ...card, isUnused: card.full && !orderWithFreeService(database, vehicleId) };
+}
+
 /** A full card gives one service, and not a second one while the first is still in work. */
 export function requireFreeServiceAllowed(database: AppDatabase, vehicleId: string | null): void {
   if (!vehicleId) throw invalidError('Servis gratis butuh kendaraan (plat nomor)');

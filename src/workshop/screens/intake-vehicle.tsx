@@ -34,7 +34,7 @@ export function IntakeVehicle({ form, lookup }: IntakeVehicleProps) {
   const changePlate = (typed: string) => {
     form.forget(unchangedFields(form.values, vehicle));
     // The id goes along, so that a form that comes back makes no second order.
-    form.change({ id: form.current().id, plate: typed, editedVehicleId: null, isEditing: false, freeService: false });
+    form.change({ id: form.current().id, plate: typed, editedVehicleId: null, isEditing: false, freeService: null });
   };
   return (
     <>
@@ -98,7 +98,7 @@ function KnownVehicleCards({ form, known }: { form: Form<IntakeForm>; known: Kno
           id="entry-free-service"
           label="Servis gratis (kartu cap penuh)"
           hint="Paket / jasa yang dihitung kartu cap tidak ditagih"
-          checked={freeService}
+          checked={freeService === true}
           onChange={(isFree) => form.change({ freeService: isFree })}
         />
       )}

@@ -60,8 +60,12 @@ function IntakeFields({ start }: { start: IntakeStart }) {
       const title = `DP ${formatRupiah(deposit.amount)}?`;
       if ((await showDialog<boolean>(<IsItRight title={title} text={text} />)) !== false) return;
     }
+    const asksForCard = values.freeService === null && lookup?.known?.stampCard.isUnused === true;
+    const freeService = asksForCard ? await showDialog<boolean>(fullCardQuestion) : request.freeService;
+    if (freeService === undefined) return;
+    if (asksForCard) form.change({ freeService });
     if (deposit?.method === 'CASH' && !(await ensureCanTakeCash())) return;
-    const orderId = await call.workshop.postVehicleIntake(request);
+    const orderId = await call.workshop.postVehicleIntake({ ...request, freeService });
     if (canPrint && printsWorkOrder) void workOrder.run(orderId);
     close(orderId);
   };
@@ -106,6 +110,10 @@ function useLinesTotal({ lines, customer }: IntakeForm, ownerId: string | null):
   const quote = { lines: cart, customerId: customer?.id ?? ownerId, agreedBefore: true, forLater: true };
   return useRead(call.catalog.quoteCart, quote)?.grandTotal ?? 0;
 }
+
+const fullCardQuestion = (
+  <ConfirmDialog title="Kartu cap penuh. Servis kali ini gratis?" cancelLabel="Tidak" confirmLabel="Ya, gratis" />
+);
 
 /** About a number that looks mistyped. The main answer is to look again: who is tired taps that. */
 const IsItRight = ({ title, text }: { title: string; text: string }) => (
