@@ -91,6 +91,7 @@ test('a motorcycle rolls in, and is known when it comes again', async () => {
     .waitFor();
   await page.getByTestId('plate-field').fill('B 1243 XY');
   await page.getByTestId('vehicle-type-CAR_SMALL').click();
+  await page.getByTestId('owner-name').fill('siti');
   await page.getByTestId('entry-km').fill('13100');
   await page.getByTestId('complaint-Rem').click();
   await page.getByTestId('entry-add-line').click();
@@ -98,6 +99,11 @@ test('a motorcycle rolls in, and is known when it comes again', async () => {
   await writeDown('Las knalpot', '75000');
   // No more than what the brakes may cost.
   await page.getByTestId('entry-dp').fill('100000');
+  await page.getByTestId('entry-save').click();
+  // Nobody has looked yet who that is.
+  await page.getByRole('heading', { name: 'Siti sudah ada. Orangnya sama?' }).waitFor();
+  await page.getByRole('button', { name: 'Lihat' }).click();
+  await page.getByText('0812 3456 7890').click();
   await page.getByTestId('entry-save').click();
   await page.getByTestId('done-open').click();
   await page.getByTestId('order-vehicle').click();

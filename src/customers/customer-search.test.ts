@@ -56,14 +56,14 @@ test('a name is found as screens show it, however many blanks it was saved with'
   expect(await found('toko  motor')).toEqual(['Toko   Motor  Jaya', 'Toko Motor']);
 });
 
-test('a name alone means the one customer who has it and no number', async () => {
-  const sinar = addCustomer(store, 'PT  Sinar');
-  addCustomer(store, 'Budi', { phone: '0812-3456-7890' });
+test('a name alone may mean whoever has it, also with a number or a namesake', async () => {
+  const sinar = addCustomer(store, 'PT  Sinar', { phone: '021-555' });
+  addCustomer(store, 'Budi', { merged_into: sinar });
   const find = store.call.customers.findCustomerByNameAlone;
   expect(await find(' pt sinar ')).toMatchObject({ id: sinar });
   expect([await find('Budi'), await find('Sinar'), await find('')]).toEqual([null, null, null]);
-  addCustomer(store, 'PT SINAR', { phone: '021-555' });
-  expect(await find('PT Sinar')).toBeNull();
+  addCustomer(store, 'PT SINAR');
+  expect(await find('PT Sinar')).not.toBeNull();
 });
 
 test('the end of a number is found where it might as well begin with the code of the country', async () => {

@@ -62,16 +62,16 @@ function matchingCustomers(database: AppDatabase, typed: string, limit: number):
 }
 
 /**
- * Who can only be meant by a name without a number: the one customer who has it, and no number either. Of any other, somebody of
- * the same name would get the messages.
+ * Somebody who may be meant by a name without a number. Only people can tell whether they are: it may be a namesake, and there
+ * may be several.
  */
 export function findCustomerByNameAlone(context: RequestContext, name: string): CustomerView | null {
-  const [found, ...others] = context.database.selectAll<{ id: string; phone: string | null }>(
-    `SELECT id, phone FROM customers WHERE ${listedSql}
-       AND (name = ?2 COLLATE NOCASE OR ${isNameInPiecesSql} AND ${singleBlanksSql('name')} = ?2 COLLATE NOCASE) LIMIT 2`,
+  const found = context.database.selectOne<{ id: string }>(
+    `SELECT id FROM customers WHERE ${listedSql}
+       AND (name = ?2 COLLATE NOCASE OR ${isNameInPiecesSql} AND ${singleBlanksSql('name')} = ?2 COLLATE NOCASE) LIMIT 1`,
     [walkInCustomer.id, withSingleBlanks(name.trim())],
   );
-  return found && !found.phone && others.length === 0 ? getCustomer(context, found.id) : null;
+  return found && getCustomer(context, found.id);
 }
 
 /**

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Vehicle } from '../service_orders/vehicles/vehicle-records.ts';
-import { emptyIntake, type IntakeForm, intakeFromForm } from './intake-form.ts';
+import { emptyIntake, type IntakeForm, intakeFromForm, uncheckedName } from './intake-form.ts';
 
 const known = {
   ...{ id: 'known', type: 'CAR_BIG', brand: 'Toyota', model: null, color: 'Hitam', year: 2019, vin: 'MH1' },
@@ -32,6 +32,17 @@ test('what was typed for a new plate is about no known vehicle, until somebody o
   });
   const customer = { id: 'siti', name: 'Siti', phone: null };
   expect(intakeFromForm({ ...typed, customer }, facts)).toMatchObject({ customerId: 'siti', ownerName: null });
+});
+
+test.each<[string, Partial<IntakeForm>, string]>([
+  ['a name alone', { ownerName: ' CV Maju ' }, 'CV Maju'],
+  ['a name with a number', { ownerName: 'CV Maju', ownerPhone: '0812' }, ''],
+  ['a name that was checked', { ownerName: 'cv  maju', checkedName: 'CV Maju' }, ''],
+  ['another one since', { ownerName: 'CV Maju Jaya', checkedName: 'CV Maju' }, 'CV Maju Jaya'],
+  ['a customer who was chosen', { ownerName: 'CV Maju', customer: { id: 'maju', name: 'CV Maju', phone: null } }, ''],
+])('%s may or may not be a known customer', (_, change, expected) => {
+  const form = filled(change);
+  expect(uncheckedName(intakeFromForm(form, facts), form)).toBe(expected);
 });
 
 test('money and the word of a customer are for those who may take them', () => {

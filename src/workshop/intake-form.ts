@@ -2,6 +2,7 @@ import { vehicleModeOfType } from '../core/config/vehicle-types.ts';
 import { validationError } from '../core/errors.ts';
 import { amountFromField } from '../core/formats.ts';
 import type { WorkshopMode } from '../core/identity.ts';
+import { plainName, trimOrNull } from '../core/texts.ts';
 import type { CustomerView } from '../customers/customer-view.ts';
 import { validatePlate } from '../service_orders/vehicles/plates.ts';
 import type { Vehicle } from '../service_orders/vehicles/vehicle-records.ts';
@@ -31,6 +32,8 @@ export interface IntakeForm extends VehicleFields, OdometerForm {
   customer: Pick<CustomerView, 'id' | 'name' | 'phone'> | null;
   ownerName: string;
   ownerPhone: string;
+  /** The typed name of which somebody has looked, or said, whether it is a known customer's. */
+  checkedName: string;
   complaint: string;
   fuel: string | null;
   belongings: string;
@@ -64,6 +67,7 @@ export const emptyIntake = (id: string, mode: WorkshopMode, approveInStore: bool
   customer: null,
   ownerName: '',
   ownerPhone: '',
+  checkedName: '',
   odometer: '',
   odometerIsReset: false,
   odometerReason: '',
@@ -150,6 +154,12 @@ export function intakeFromForm(form: IntakeForm, { known, mode, mayTakeMoney }: 
     approveNow: mayTakeMoney && form.approveInStore && lines.length > 0,
     freeService: form.freeService === true,
   };
+}
+
+/** The owner's name that will be a new customer's, as no number tells whose it is; empty once somebody has checked that. */
+export function uncheckedName({ ownerName, ownerPhone }: VehicleIntakeRequest, { checkedName }: IntakeForm): string {
+  const name = trimOrNull(ownerPhone) ? '' : (trimOrNull(ownerName) ?? '');
+  return plainName(name) === plainName(checkedName) ? '' : name;
 }
 
 /** Puts a common complaint behind what has been written already. */

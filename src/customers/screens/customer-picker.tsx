@@ -22,20 +22,24 @@ import { CustomerQuickForm } from './customer-quick-form.tsx';
 
 const title = 'Pilih pelanggan';
 
-/** Asks who the customer is; gives the one that was chosen or added. On a tablet the sale stays in sight behind it. */
-export function useCustomerPicker(): () => Promise<CustomerView | undefined> {
+/**
+ * Asks who the customer is, of those with such a name where one is known; gives the one that was chosen or added. On a tablet
+ * the sale stays in sight behind it.
+ */
+export function useCustomerPicker(): (name?: string) => Promise<CustomerView | undefined> {
   const { push, showDialog } = useNavigator();
   const { width } = useWindowSize();
-  return () => (width >= 600 ? showDialog(<CustomerPickerDialog />) : push(<CustomerPickerPage />));
+  return (name = '') =>
+    width >= 600 ? showDialog(<CustomerPickerDialog name={name} />) : push(<CustomerPickerPage name={name} />);
 }
 
-const CustomerPickerPage = () => (
+const CustomerPickerPage = ({ name }: { name: string }) => (
   <Screen title={title} fixed>
-    <CustomerChoice />
+    <CustomerChoice name={name} />
   </Screen>
 );
 
-function CustomerPickerDialog() {
+function CustomerPickerDialog({ name }: { name: string }) {
   const close = useClose();
   return (
     <>
@@ -47,17 +51,17 @@ function CustomerPickerDialog() {
       </Stack>
       {/* The height is fixed, so that nothing moves while someone types. */}
       <Box sx={{ height: 640, minHeight: 0 }}>
-        <CustomerChoice />
+        <CustomerChoice name={name} />
       </Box>
     </>
   );
 }
 
-function CustomerChoice() {
+function CustomerChoice({ name }: { name: string }) {
   const close = useClose<CustomerView>();
   const { showDialog } = useNavigator();
   const { height } = useWindowSize();
-  const list = useLongSearch({ search: '' });
+  const list = useLongSearch({ search: name });
   const customers = useRead(call.customers.loadCustomerList, list.wanted);
   const mayAddCustomer = useMay('customers.manage');
   const { search } = list.wanted;
@@ -73,8 +77,8 @@ function CustomerChoice() {
         <SearchField
           id="customer-search"
           hint="Cari nama atau no. HP"
-          // On a phone held sideways the keyboard would leave nothing of the list.
-          autoFocus={height >= 500}
+          // On a phone held sideways the keyboard would leave nothing of the list. Who knows the name wants to see who has it.
+          autoFocus={height >= 500 && name === ''}
           value={search}
           onChange={(text) => list.change({ search: text })}
         />

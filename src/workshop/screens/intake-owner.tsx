@@ -9,27 +9,58 @@ import ListItemIcon from '@mui/material/ListItemIcon';
 import ListItemText from '@mui/material/ListItemText';
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
+import { useNavigator } from 'kovani_mobile_ui';
 import type { CustomerView } from '../../customers/customer-view.ts';
 import { useCustomerPicker } from '../../customers/screens/customer-picker.tsx';
 import { PhoneTaken } from '../../customers/screens/phone-taken.tsx';
 import { call } from '../../screen_pieces/call.ts';
+import { ConfirmDialog } from '../../screen_pieces/confirm-dialog.tsx';
+import { TextAndAmount } from '../../screen_pieces/list-row.tsx';
 import { useMay } from '../../screen_pieces/session.tsx';
 import type { Form } from '../../screen_pieces/use-form.ts';
 import { useRead } from '../../screen_pieces/use-read.ts';
-import type { IntakeForm } from '../intake-form.ts';
+import { type IntakeForm, uncheckedName } from '../intake-form.ts';
+import type { VehicleIntakeRequest } from '../vehicle-intake.ts';
 import { SideBySide } from './side-by-side.tsx';
+
+/** Lets somebody choose the owner among the known customers, of whom some may have the typed name. */
+function useOwnerPicker(form: Form<IntakeForm>): (typedName?: string) => Promise<void> {
+  const pickCustomer = useCustomerPicker();
+  return async (typedName) => {
+    if (typedName) form.change({ checkedName: typedName });
+    const picked = await pickCustomer(typedName?.trim());
+    if (picked) form.change({ customer: ownerOf(picked) });
+  };
+}
+
+/** Asks once whether a name without a number is that of a known customer. False where nothing is to be saved yet. */
+export function useOwnerCheck(form: Form<IntakeForm>): (request: VehicleIntakeRequest) => Promise<boolean> {
+  const { showDialog } = useNavigator();
+  const pick = useOwnerPicker(form);
+  const mayPick = useMay('customers.view');
+  return async (request) => {
+    const name = uncheckedName(request, form.current());
+    const known = mayPick && name !== '' ? await call.customers.findCustomerByNameAlone(name) : null;
+    if (!known) return true;
+    const looks = await showDialog<boolean>(
+      <ConfirmDialog title={isItThem(known)} cancelLabel="Orang lain" confirmLabel="Lihat" />,
+    );
+    if (looks) await pick(name);
+    if (looks === false) form.change({ checkedName: name });
+    return looks === false;
+  };
+}
+
+const isItThem = ({ name }: CustomerView): string => `${name} sudah ada. Orangnya sama?`;
+
+const ownerOf = ({ id, name, phone }: CustomerView) => ({ id, name, phone });
 
 /** Whose vehicle it is, for those who want to say so. */
 export function IntakeOwner({ form }: { form: Form<IntakeForm> }) {
   const { customer, ownerName, ownerPhone } = form.values;
-  const pickCustomer = useCustomerPicker();
+  const pick = useOwnerPicker(form);
   const mayAdd = useMay('customers.manage');
   const mayPick = useMay('customers.view');
-  const choose = ({ id, name, phone }: CustomerView) => form.change({ customer: { id, name, phone } });
-  const pick = async () => {
-    const picked = await pickCustomer();
-    if (picked) choose(picked);
-  };
   if (!mayAdd && !mayPick) return null;
   return (
     <div>
@@ -58,7 +89,7 @@ export function IntakeOwner({ form }: { form: Form<IntakeForm> }) {
                   {...form.field('ownerName')}
                   slotProps={{ htmlInput: { autoCapitalize: 'words', 'data-testid': 'owner-name' } }}
                 />
-                {mayPick && ownerPhone.trim() === '' && <KnownName name={ownerName} onChosen={choose} />}
+                {mayPick && ownerPhone.trim() === '' && <KnownName name={ownerName} onLook={() => pick(ownerName)} />}
               </div>
               <TextField
                 label="No. HP / WA"
@@ -68,9 +99,11 @@ export function IntakeOwner({ form }: { form: Form<IntakeForm> }) {
               />
             </SideBySide>
           )}
-          {mayAdd && mayPick && <KnownPhone phone={ownerPhone} onChosen={choose} />}
+          {mayAdd && mayPick && (
+            <KnownPhone phone={ownerPhone} onChosen={(owner) => form.change({ customer: ownerOf(owner) })} />
+          )}
           {mayPick && (
-            <Button startIcon={<PersonSearch />} onClick={pick}>
+            <Button startIcon={<PersonSearch />} onClick={() => pick()}>
               Pilih pelanggan yang sudah ada
             </Button>
           )}
@@ -80,14 +113,20 @@ export function IntakeOwner({ form }: { form: Form<IntakeForm> }) {
   );
 }
 
-/** A company that gives no number would become another customer with each of its vehicles. */
-function KnownName({ name, onChosen }: { name: string; onChosen: (owner: CustomerView) => void }) {
+/** Who gives no number would become another customer with each visit, without their balance. */
+function KnownName({ name, onLook }: { name: string; onLook: () => void }) {
   const owner = useRead(call.customers.findCustomerByNameAlone, name);
   return (
     owner && (
-      <Button startIcon={<Person />} data-testid="owner-known" onClick={() => onChosen(owner)}>
-        Pakai {owner.name} yang sudah ada
-      </Button>
+      <TextAndAmount
+        amount={
+          <Button data-testid="owner-known" onClick={onLook}>
+            Lihat
+          </Button>
+        }
+      >
+        {isItThem(owner)}
+      </TextAndAmount>
     )
   );
 }

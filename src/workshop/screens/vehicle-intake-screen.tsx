@@ -12,6 +12,7 @@ import { useForm } from '../../screen_pieces/use-form.ts';
 import { useRead } from '../../screen_pieces/use-read.ts';
 import { emptyIntake, type IntakeForm, intakeFromForm, vehicleOnForm } from '../intake-form.ts';
 import type { IntakeStart } from '../intake-start.ts';
+import { useOwnerCheck } from './intake-owner.tsx';
 import { IntakeVehicle } from './intake-vehicle.tsx';
 import { IntakeVisit } from './intake-visit.tsx';
 import { fittingLines, IntakeWork } from './intake-work.tsx';
@@ -49,6 +50,7 @@ function IntakeFields({ start }: { start: IntakeStart }) {
     }
     const request = intakeFromForm({ ...values, lines }, { known, mode, mayTakeMoney });
     const { odometer, deposit } = request;
+    if (!(await checkOwner(request))) return;
     const last = known?.odometer ?? null;
     if (odometer !== null && last !== null && odometer > last + farFromLastReading) {
       const text = `KM ${groupThousands(odometer)} km, padahal terakhir ${groupThousands(last)} km. Sudah benar?`;
@@ -74,6 +76,7 @@ function IntakeFields({ start }: { start: IntakeStart }) {
     about: ({ plate, customer, ownerName }) => [plate, customer?.name ?? ownerName].filter(Boolean).join(' · '),
     alwaysAsks: true,
   });
+  const checkOwner = useOwnerCheck(form);
   const { values } = form;
   const lookup = useRead(call.workshop.lookUpPlate, values.plate);
   const known = lookup?.known?.vehicle ?? null;
