@@ -100,7 +100,7 @@ test('a mechanic finds more than the customer came for, the work goes over the b
   await page.getByText('Tambah pelanggan baru').click();
   await page.getByTestId('new-customer-name').fill('Joko');
   await page.getByRole('button', { name: 'Simpan' }).click();
-  await page.getByText('Sisa jadi piutang', { exact: true }).waitFor();
+  await page.getByText('Piutang Joko').waitFor();
   await page.getByRole('button', { name: 'Uang pas' }).click();
   await page.getByTestId('pay-finish').click();
   await page.getByTestId('sale-done').click();

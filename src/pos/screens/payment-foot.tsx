@@ -10,8 +10,8 @@ import { type EnteredPayment, isLikelyChange } from '../tender-entry.ts';
 
 interface PaymentFootProps {
   payment: EnteredPayment;
-  /** Who will owe what is missing, where somebody else may have been chosen before. */
-  debtor?: string | null;
+  /** Who will owe what is missing. */
+  debtor: string | null;
   /** As in `CartBill`. */
   debtLeft: number | null;
   busy: boolean;

@@ -106,6 +106,12 @@ test('more balance than the bill needs stays where it is', async () => {
 
 test('what isn’t paid now becomes a debt of somebody with a name', async () => {
   const id = addReadyOrder(100_000);
+  // It was written down where nobody had heard yet that both are one person.
+  const stray = addReadyOrder(1, 0, { customer_id: addCustomer(store, 'Bu Siti', { merged_into: siti }) });
+  for (const order of [id, stray]) {
+    const bill = await store.call.serviceOrders.loadPickupBill(order, { discount: null, useQuota: true });
+    expect(bill).toMatchObject({ mayPayLater: true, debtor: 'Siti' });
+  }
   await expect(pickUp(id, { payments: [cash(30_000)] })).rejects.toMatchObject({ code: 'PAYMENT_INSUFFICIENT' });
   await pickUp(id, { payments: [cash(30_000)], allowPayLater: true });
   expect(store.database.selectAll('SELECT amount FROM receivables')).toEqual([{ amount: 70_000 }]);

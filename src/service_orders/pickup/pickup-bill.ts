@@ -3,11 +3,13 @@ import { paymentSettings } from '../../cash/payment-settings.ts';
 import { hasPermission } from '../../core/access.ts';
 import { isWalkInCustomer } from '../../core/config/walk-in-customer.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
+import { findRow } from '../../core/database/rows.ts';
 import { orderStatusLabel } from '../../core/order-statuses.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import { isModuleOn } from '../../core/settings.ts';
 import { debtLeft } from '../../customers/credit-limit.ts';
 import { loyaltySnapshot } from '../../customers/loyalty/loyalty-snapshot.ts';
+import { resolveMergedCustomer } from '../../customers/merged-customers.ts';
 import { freeCreditBalance } from '../../customers/store-credit.ts';
 import type { Bill } from '../../pos/bill-changes.ts';
 import { freeServiceLabel, type OrderDiscount } from '../../pos/order-payment-summary.ts';
@@ -56,6 +58,8 @@ export interface PickupBill extends Bill {
   /** What the customer may spend beyond the deposit. */
   credit: number;
   mayPayLater: boolean;
+  /** Whose debt it becomes: an insurer's vehicle may be fetched by its driver. */
+  debtor: string | null;
   /** As in `CartBill`. */
   debtLeft: number | null;
   /** With a name the customer could. */
@@ -89,6 +93,7 @@ export function loadPickupBill(context: RequestContext, orderId: string, choices
   const agreed = serviceOrderDiscount(order);
   const isNamed = !isWalkInCustomer(customerId);
   const hasDebts = isModuleOn(database, 'finance');
+  const debtor = isNamed ? findRow(database, 'customers', resolveMergedCustomer(database, customerId)) : null;
   const isPrepaid = payment.mode === 'PREPAID';
   const credit = isNamed && !isPrepaid ? freeCreditBalance(database, customerId) : 0;
   return {
@@ -106,6 +111,7 @@ export function loadPickupBill(context: RequestContext, orderId: string, choices
     quotaUnit: quotaUnitLabel(database, customerId),
     credit,
     mayPayLater: isNamed && hasDebts,
+    debtor: debtor?.name ?? null,
     debtLeft: isNamed ? debtLeft(context, customerId) : null,
     couldPayLater: !isNamed && hasDebts,
     methods,

@@ -193,6 +193,7 @@ function Payment({ orderId, bill: newest, choices, onChoose }: PaymentProps) {
       </DialogContent>
       <PaymentFoot
         payment={entered}
+        debtor={bill.debtor}
         debtLeft={bill.debtLeft}
         busy={form.busy}
         isBlocked={newest.obstacle !== null}
