@@ -153,6 +153,7 @@ test('a day in the workshop ends with every rupiah and every part accounted for'
   await tap('pay-finish');
   await seeText('Sisa (piutang)');
   await tap('sale-done');
+  await seeText(/^Dibayar: INV\S+ \(belum lunas\)$/);
 
   await tap('order-claim');
   await page.getByRole('checkbox', { name: 'Servis rem - Motor' }).click();

@@ -49,6 +49,8 @@ export interface OrderSale {
   number: string;
   grandTotal: number;
   isVoided: boolean;
+  /** The customer hasn't paid all of it yet. */
+  hasDebt: boolean;
 }
 
 export function getServiceOrderDetail(context: RequestContext, orderId: string): ServiceOrderDetail {
@@ -103,6 +105,7 @@ const withoutPhone = (note: string): string => note.replace(/^(.* ke ).*$/s, '$1
 
 const findOrderSale = (database: AppDatabase, saleId: string | null): OrderSale | null =>
   database.selectOne(
-    "SELECT id, number, grand_total AS grandTotal, status = 'VOIDED' AS isVoided FROM sales WHERE id = ?",
+    `SELECT id, number, grand_total AS grandTotal, status = 'VOIDED' AS isVoided, due_amount > 0 AS hasDebt
+     FROM sales WHERE id = ?`,
     [saleId],
   );

@@ -18,6 +18,7 @@ import { expectRefusals, sell, storedData } from '../../testing/test-sales.ts';
 import { addOutlet, addStaff, workAs } from '../../testing/test-staff.ts';
 import { openWorkshop, type TestStore, testPin } from '../../testing/test-store.ts';
 import { addTables } from '../../testing/test-tables.ts';
+import { getServiceOrderDetail } from '../order-detail.ts';
 import { getServiceOrderRow, serviceOrderLines } from '../order-records.ts';
 import type { PickupRequest } from './pick-up-order.ts';
 
@@ -114,8 +115,16 @@ test('what isn’t paid now becomes a debt of somebody with a name', async () =>
   }
   await expect(pickUp(id, { payments: [cash(30_000)] })).rejects.toMatchObject({ code: 'PAYMENT_INSUFFICIENT' });
   await pickUp(id, { payments: [cash(30_000)], allowPayLater: true });
-  expect(store.database.selectAll('SELECT amount FROM receivables')).toEqual([{ amount: 70_000 }]);
+  const [debt] = store.database.selectAll<{ id: string; amount: number }>('SELECT id, amount FROM receivables');
+  expect(debt?.amount).toBe(70_000);
   expect(drawerCash()).toBe(30_000);
+  for (const [amount, hasDebt] of [
+    [69_999, true],
+    [1, false],
+  ] as const) {
+    await store.call.receivables.payReceivable({ receivableId: String(debt?.id), amount, method: 'CASH', note: '' });
+    expect(getServiceOrderDetail(store.context, id).pickupSale).toMatchObject({ hasDebt });
+  }
   await expect(pickUp(addReadyOrder(1, 0, { customer_id: walkIn() }), { allowPayLater: true })).rejects.toThrow(
     'Piutang hanya untuk pelanggan bernama. Isi nama pelanggan dulu.',
   );

@@ -21,8 +21,8 @@ export function OrderPayments({ order }: { order: ServiceOrderView }) {
       {order.status !== 'CANCELLED' && <OrderPaymentPanel order={order} payment={payment} />}
       {sales.length > 0 && (
         <RowList>
-          {sales.map(({ id, number, grandTotal, isVoided }) => {
-            const title = `Dibayar: ${number}${isVoided ? ' (dibatalkan)' : ''}`;
+          {sales.map(({ id, number, grandTotal, isVoided, hasDebt }) => {
+            const title = `Dibayar: ${number}${isVoided ? ' (dibatalkan)' : hasDebt ? ' (belum lunas)' : ''}`;
             const amount = formatRupiah(grandTotal);
             if (!maySeeSales) {
               return (
