@@ -21,22 +21,28 @@ test('a customer pays in, buys with the balance, and keeps it when two records b
   await page.getByTestId('home-customers').click();
   await addCustomer('Budi', '0812-3456-7890');
   await page.getByTestId('customer-topup').click();
-  await page.getByLabel('Nominal', { exact: true }).fill('70000');
+  await page.getByLabel('Nominal', { exact: true }).fill('120000');
   await page.getByTestId('topup-save').click();
-  await page.getByText('Saldo masuk Rp70.000.').waitFor();
+  await page.getByText('Saldo masuk Rp120.000.').waitFor();
   await page.getByTestId('topup-done').click();
   await page.goBack();
   await page.goBack();
 
   await page.getByTestId('home-goods').click();
-  await page.getByText('Oli mesin').click();
-  await page.getByRole('tab', { name: 'Keranjang (1)' }).click();
-  await page.getByRole('button', { name: 'Pilih' }).click();
-  await page.getByText('0812-3456-7890').click();
-  await page.getByTestId('sale-pay').click();
-  await page.getByText('Pakai saldo pelanggan (Rp70.000)').click();
-  await page.getByTestId('pay-finish').click();
-  await page.getByTestId('sale-done').click();
+  for (const isForgotten of [false, true]) {
+    await page.getByRole('button', { name: /^Oli mesin/ }).click();
+    await page.getByRole('tab', { name: 'Keranjang (1)' }).click();
+    await page.getByRole('button', { name: 'Pilih' }).click();
+    await page.getByText('0812-3456-7890').click();
+    await page.getByTestId('sale-pay').click();
+    if (!isForgotten) await page.getByText('Pakai saldo pelanggan (Rp120.000)').click();
+    await page.getByTestId('pay-finish').click();
+    if (isForgotten) {
+      const question = page.getByRole('dialog', { name: 'Pakai saldo Budi?' });
+      await question.getByRole('button', { name: 'Pakai saldo' }).click();
+    }
+    await page.getByTestId('sale-done').click();
+  }
   await page.goBack();
 
   await page.getByTestId('home-customers').click();
@@ -52,6 +58,6 @@ test('a customer pays in, buys with the balance, and keeps it when two records b
   await page.getByTestId('merge-confirm').click();
   await page.getByText('Pelanggan digabungkan').waitFor();
   await page.getByText('Rp20.000', { exact: true }).waitFor();
-  await page.getByText('atas nama Budi').waitFor();
+  await page.getByText('atas nama Budi').first().waitFor();
   expect(phone.problems).toEqual([]);
 });

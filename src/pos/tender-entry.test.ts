@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { PaymentMethod } from '../cash/payment-methods.ts';
-import { enteredPayment, type PaymentEntry, quickCashAmounts } from './tender-entry.ts';
+import { emptyPayment, enteredPayment, overlooksCredit, type PaymentEntry, quickCashAmounts } from './tender-entry.ts';
 
 test.each([
   [0, [0, 100_000]],
@@ -90,4 +90,17 @@ test.each<EntryCase>([
     ({ method, amount, verificationStatus }) => `${method} ${amount}${verificationStatus === 'PENDING' ? ' ?' : ''}`,
   );
   expect(texts).toEqual(paid);
+});
+
+test('a balance is overlooked where it would pay all and nobody has said how the customer pays', () => {
+  const [bill, untouched] = [{ total: 80_000, credit: 80_000 }, emptyPayment({ checksLater: true })];
+  expect(overlooksCredit(bill, untouched)).toBe(true);
+  for (const total of [0, 80_001]) expect(overlooksCredit({ ...bill, total }, untouched)).toBe(false);
+  const said: Partial<PaymentEntry>[] = [
+    { usesCredit: false },
+    { paysLater: true },
+    { tenders: [{ method: 'CASH', amount: '100.000' }] },
+    { tenders: [{ method: 'TRANSFER', amount: '' }] },
+  ];
+  for (const entry of said) expect(overlooksCredit(bill, { ...untouched, ...entry })).toBe(false);
 });

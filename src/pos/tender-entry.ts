@@ -38,7 +38,8 @@ function paymentsFromTenders(tenders: readonly PaymentTender[], due: number, rec
 
 export interface PaymentEntry {
   tenders: readonly PaymentTender[];
-  usesCredit: boolean;
+  /** Null until somebody has decided it. */
+  usesCredit: boolean | null;
   /** The money that isn't cash has arrived. */
   received: boolean;
   /** What is missing becomes a debt. */
@@ -48,10 +49,21 @@ export interface PaymentEntry {
 /** Before anything is entered. */
 export const emptyPayment = ({ checksLater }: Pick<CartBill, 'checksLater'>): PaymentEntry => ({
   tenders: [{ method: 'CASH', amount: '' }],
-  usesCredit: false,
+  usesCredit: null,
   received: !checksLater,
   paysLater: false,
 });
+
+/** The balance would pay all of it, and nobody has said how the customer pays: cash is only what the fields begin with. */
+export const overlooksCredit = (
+  { total, credit }: Pick<CartBill, 'total' | 'credit'>,
+  { tenders, usesCredit, paysLater }: PaymentEntry,
+): boolean =>
+  total > 0 &&
+  credit >= total &&
+  usesCredit === null &&
+  !paysLater &&
+  tenders.every(({ method, amount }) => method === 'CASH' && amount === '');
 
 export type EnteredPayment = ReturnType<typeof enteredPayment>;
 

@@ -21,6 +21,7 @@ import type { OpenSale } from './open-cart.ts';
 import { PaymentFoot } from './payment-foot.tsx';
 import { useAgreedBill } from './price-change.tsx';
 import { TenderFields } from './tender-fields.tsx';
+import { useCreditQuestion } from './use-credit-question.tsx';
 
 /** Takes the money for a cart and closes with the sale. */
 export function PaymentSheet({ cart, paymentKey }: OpenSale) {
@@ -42,17 +43,22 @@ function Payment({ cart, paymentKey, bill: newest }: OpenSale & { bill: CartBill
   const saveProof = useSaveProofAfterSale();
   const change = (part: Partial<PaymentEntry>) => setEntry((earlier) => ({ ...earlier, ...part }));
   const payment = enteredPayment(bill, entry);
+  const askAboutCredit = useCreditQuestion();
 
   const form = useForm({ approval: emptyApproval }, async ({ approval: { username, pin } }) => {
+    const answered = await askAboutCredit(bill, entry);
+    if (!answered) return;
+    setEntry(answered);
+    const { payments, becomesDebt } = enteredPayment(bill, answered);
     const sale = await call.pos.sellCart(cart, {
-      payments: payment.payments,
+      payments,
       idempotencyKey: paymentKey,
-      allowPayLater: payment.becomesDebt,
+      allowPayLater: becomesDebt,
       agreedTotal: bill.total,
       supervisorCredentials: bill.needsApproval ? { username: username.trim(), pin } : null,
     });
     // The customer may have paid in another way after the photo was taken.
-    const isProvable = payment.payments.some(({ method }) => canHaveProof(method));
+    const isProvable = payments.some(({ method }) => canHaveProof(method));
     if (isProvable && !sale.replayed) {
       // It follows its sale: the customer doesn't wait until it is read.
       void saveProof(
@@ -84,7 +90,7 @@ function Payment({ cart, paymentKey, bill: newest }: OpenSale & { bill: CartBill
         {bill.credit > 0 && (
           <SwitchRow
             label={`Pakai saldo pelanggan (${formatRupiah(bill.credit)})`}
-            checked={entry.usesCredit}
+            checked={entry.usesCredit === true}
             onChange={(usesCredit) => change({ usesCredit })}
           />
         )}

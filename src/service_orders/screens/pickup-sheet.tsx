@@ -14,6 +14,7 @@ import { OverpaymentChoice, PaymentAdjustmentPanel } from '../../pos/screens/ord
 import { PaymentFoot } from '../../pos/screens/payment-foot.tsx';
 import { useAgreedBill } from '../../pos/screens/price-change.tsx';
 import { TenderFields } from '../../pos/screens/tender-fields.tsx';
+import { useCreditQuestion } from '../../pos/screens/use-credit-question.tsx';
 import { emptyPayment, enteredPayment, type PaymentEntry } from '../../pos/tender-entry.ts';
 import { call } from '../../screen_pieces/call.ts';
 import { SwitchRow } from '../../screen_pieces/fields.tsx';
@@ -81,12 +82,17 @@ function Payment({ orderId, bill: newest, choices, onChoose }: PaymentProps) {
   const needsExcessApproval = bill.needsApproval.excess && excessMethod !== freeExcess;
   const needsApproval = bill.needsApproval.discount || needsExcessApproval;
   const points = entered.creditUsed > 0 ? bill.points?.earned : bill.points?.earnedWithoutBalance;
+  const askAboutCredit = useCreditQuestion();
 
   const form = useForm({ approval: emptyApproval }, async ({ approval }) => {
+    const answered = await askAboutCredit(bill, entry);
+    if (!answered) return;
+    setEntry(answered);
+    const { payments, becomesDebt } = enteredPayment(bill, answered);
     const result = await call.serviceOrders.pickUpOrder(orderId, {
       ...choices,
-      payments: entered.payments,
-      allowPayLater: entered.becomesDebt,
+      payments,
+      allowPayLater: becomesDebt,
       excessMethod,
       idempotencyKey,
       agreedTotal: bill.total,
@@ -148,7 +154,7 @@ function Payment({ orderId, bill: newest, choices, onChoose }: PaymentProps) {
             id="pickup-saldo"
             label={`Pakai saldo pelanggan (${formatRupiah(credit)})`}
             hint={entered.creditUsed > 0 ? `Dipakai ${formatRupiah(entered.creditUsed)}` : undefined}
-            checked={entry.usesCredit}
+            checked={entry.usesCredit === true}
             onChange={(usesCredit) => change({ usesCredit })}
           />
         )}
