@@ -114,6 +114,22 @@ test('above the preview stands how many names are new in a list that is mostly k
   expect(await nameNotes('WD-40 333 ml')).toEqual([expect.stringMatching(/^1 nama belum ada di sini/)]);
 });
 
+test('the row of something new names what it may be, written in another way', async () => {
+  addService(store, 'Tune up', 75_000);
+  for (const name of ['Busi C7HSA', 'Oli 5W-30', 'Selang 1.5', 'Gir 14-35']) addGoods(store, { name });
+  const warnings = async (titles: string, ...rows: string[]) =>
+    (await previewImport(store, 'products', [titles, ...rows].join('\n'))).rows.map((row) => row.warnings.join());
+  const isSame = (name: string) => `sudah ada "${name}": sama? Samakan namanya di file`;
+  expect(await warnings('nama;harga', 'busi c7-hsa;9000', 'Oli 5W30;9000', 'Gir 14 35;9000', 'Tune-up;9000')).toEqual(
+    ['Busi C7HSA', 'Oli 5W-30', 'Gir 14-35', 'Tune up'].map(isSame),
+  );
+  const others = ['Busi C7HSA;part;9000', 'Busi C-70;part;9000', 'Selang 15;part;9000', 'Gir 1435;part;9000'];
+  expect(await warnings('nama;jenis;harga', ...others, 'Tune-up;part;9000')).toEqual([
+    'diubah: harga jual',
+    ...['', '', '', ''],
+  ]);
+});
+
 test('a second row of titles is called so', async () => {
   expect(await problems('Nama Barang;Harga;\n;BELI;JUAL\nBusi;9000;15000\n')).toEqual([
     'tanpa nama, tampaknya ini judul kolom. Hapus baris ini dari file',

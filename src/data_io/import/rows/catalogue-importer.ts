@@ -60,7 +60,12 @@ export function catalogueImporter(context: RequestContext, textsOf: TextsOf): Im
     part: goodsRows(context, names, 'part'),
     menu: menuRows(context, names),
   };
-  const find = itemFinder(context.database, kinds);
+  const items = namedItems(context.database);
+  const find = itemFinder(context.database, kinds, items);
+  const shownByLetters = groupBy(
+    items.filter(({ archived }) => archived === 0),
+    ({ name }) => lettersOf(name),
+  );
   /** A name for each row of something new. */
   const newNames: string[] = [];
 
@@ -90,7 +95,13 @@ export function catalogueImporter(context: RequestContext, textsOf: TextsOf): Im
       row.warnings.push(`tidak diubah: kini bernama "${renamed.name}"`);
       return row;
     }
-    if (!found) newNames.push(row.label.toLowerCase());
+    if (!found) {
+      newNames.push(row.label.toLowerCase());
+      const alike = shownByLetters
+        .get(lettersOf(row.label))
+        ?.find(({ item_type: type }) => (kind ? isOfKind(type, kind) : kindOfType(kinds, type)));
+      if (alike) row.warnings.push(`sudah ada "${alike.name}": sama? Samakan namanya di file`);
+    }
     if (found?.archived) row.warnings.push('produk ini diarsipkan, jadi tidak tampil di kasir');
     const keepsName = cells.ownId === null && found !== null && wasRenamed(found, nameInFile);
     if (keepsName) row.warnings.push(`nama tidak diubah: kini bernama "${found.name}"`);
@@ -170,17 +181,29 @@ interface Wanted {
   ownId: string | null;
 }
 
-function itemFinder(database: AppDatabase, kinds: CatalogueKinds): (wanted: Wanted) => FoundItem | null {
+const namedItems = (database: AppDatabase): Row<'items'>[] =>
+  database.selectAll(
+    `SELECT * FROM items WHERE deleted_at IS NULL
+       AND NOT EXISTS (SELECT 1 FROM item_variants WHERE item_id = items.id AND sku LIKE 'SYS-%')`,
+  );
+
+/** "C7-HSA" may be "C7HSA" written in another way. Between two numbers a hyphen says something: "1-5" isn't "15". */
+const lettersOf = (name: string): string =>
+  plainName(name)
+    .replace(/[\s\p{Pd}]+/gu, ' ')
+    .replace(/(?<!\d) | (?!\d)/g, '');
+
+function itemFinder(
+  database: AppDatabase,
+  kinds: CatalogueKinds,
+  items: readonly Row<'items'>[],
+): (wanted: Wanted) => FoundItem | null {
   const variantBy = (column: 'id' | 'sku' | 'barcode', code: string | null): FoundItem | null =>
     database.selectOne(
       `SELECT i.id, i.name, i.item_type AS type, i.archived, v.id AS variantId, v.name AS variantName FROM item_variants v JOIN items i ON i.id = v.item_id
        WHERE v.${column} = ? AND v.deleted_at IS NULL AND i.deleted_at IS NULL LIMIT 1`,
       [code],
     );
-  const items = database.selectAll<Row<'items'>>(
-    `SELECT * FROM items WHERE deleted_at IS NULL
-       AND NOT EXISTS (SELECT 1 FROM item_variants WHERE item_id = items.id AND sku LIKE 'SYS-%')`,
-  );
   const byName = groupBy(items, ({ name }) => plainName(name));
 
   return ({ name, sku, barcode, kind, ownId }) => {
