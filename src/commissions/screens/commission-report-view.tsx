@@ -1,4 +1,5 @@
 import Box from '@mui/material/Box';
+import Typography from '@mui/material/Typography';
 import { AmountRow, LargeAmountRow, useNavigator } from 'kovani_mobile_ui';
 import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
 import type { PeriodSelection } from '../../core/periods.ts';
@@ -31,6 +32,9 @@ export function CommissionReportView({ period, onPeriodChanged }: CommissionRepo
           <div>
             <AmountRow label="Omzet layanan (bersih)" value={formatRupiah(report.totalBase)} />
             <LargeAmountRow id="commission-total" label="Total komisi" value={formatRupiah(report.totalCommission)} />
+            <Typography variant="body2" color="textSecondary">
+              Komisi dihitung saat kendaraan diambil.
+            </Typography>
           </div>
         )}
       </ListHead>
