@@ -1,5 +1,5 @@
 import type { AppDatabase, SqlValue } from '../core/database/database.ts';
-import { findRow } from '../core/database/rows.ts';
+import { findRow, hasTable } from '../core/database/rows.ts';
 import { type Debt, withDaysOverdue } from '../core/debts.ts';
 import { requireOwnOutletDocument } from '../core/document-outlet.ts';
 import { fail, notFoundError } from '../core/errors.ts';
@@ -13,11 +13,16 @@ export interface ReceivableRow extends Debt {
   customerId: string;
   customerName: string;
   saleNumber: string | null;
+  /** Of the vehicle that was worked on: a company has several. */
+  plate: string | null;
   branchName: string;
 }
 
 /** A debt belongs to the outlet of its sale "s"; one without a sale to the main outlet. */
 export const outletOfReceivable = 'coalesce(s.location_id, (SELECT id FROM locations WHERE is_default = 1))';
+
+const plateOfSale = `(SELECT details_json ->> 'plate' FROM service_orders
+  WHERE sale_id = r.sale_id OR prepaid_sale_id = r.sale_id LIMIT 1)`;
 
 /** The receivables "r" with their customers "c" and sales "s"; `rest` is what follows WHERE. */
 export const selectReceivables = (
@@ -28,7 +33,8 @@ export const selectReceivables = (
   database
     .selectAll<Omit<ReceivableRow, 'daysOverdue'>>(
       `SELECT r.id, r.number, r.at, r.amount, r.paid_amount AS paidAmount, r.status, r.due_date AS dueDate,
-         r.customer_id AS customerId, c.name AS customerName, s.number AS saleNumber, l.name AS branchName
+         r.customer_id AS customerId, c.name AS customerName, s.number AS saleNumber, l.name AS branchName,
+         ${hasTable(database, 'service_orders') ? plateOfSale : 'NULL'} AS plate
        FROM receivables r JOIN customers c ON c.id = r.customer_id LEFT JOIN sales s ON s.id = r.sale_id
          LEFT JOIN locations l ON l.id = ${outletOfReceivable}
        WHERE ${rest}`,

@@ -3,6 +3,7 @@ import { debtStatusLabel } from '../core/debts.ts';
 import { currentLocationId } from '../core/location.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addReceivable } from '../testing/test-debts.ts';
+import { addOrder } from '../testing/test-orders.ts';
 import { addGoods } from '../testing/test-products.ts';
 import { expectRefusals, sell } from '../testing/test-sales.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
@@ -90,6 +91,19 @@ test('a debt belongs to the outlet of its sale, and is found from everywhere', a
   expect(await call.receivables.getReceivableDetail(soldInEast.id)).toMatchObject({ phone: '0812-3456-7890' });
   await expect(call.receivables.getReceivableDetail(old)).rejects.toThrow('Dokumen ini milik cabang Toko Utama');
   await expect(call.receivables.getReceivableDetail('gone')).rejects.toThrow('Piutang tidak ditemukan');
+});
+
+test('of several debts, each names the vehicle for which it is', async () => {
+  const goods = addGoods(store, { sellPrice: 1000 });
+  const sellOnCredit = async () => (await sell(store, [[goods, 1000]], { customerId: tono, payments: [] })).saleId;
+  addOrder(store, { sale_id: await sellOnCredit(), details: { plate: 'B 1 AA' } });
+  addOrder(store, { prepaid_sale_id: await sellOnCredit(), details: { plate: 'B 2 BB' } });
+  await sellOnCredit();
+  const { receivables } = await list();
+  expect(receivables.map(({ plate }) => plate).sort()).toEqual(['B 1 AA', 'B 2 BB', null]);
+  for (const { id, plate } of receivables) {
+    expect(await store.call.receivables.getReceivableDetail(id)).toMatchObject({ receivable: { plate } });
+  }
 });
 
 test('notes tell what was agreed, the newest first', async () => {

@@ -14,7 +14,7 @@ export function ReceivablePanel({ id }: { id: string }) {
   const { answer: detail, refusal } = useReadOrRefusal(call.receivables.getReceivableDetail, id);
   if (!detail) return <RefusedScreen title="Piutang" refusal={refusal} />;
   const { receivable, phone, payments, notes, debtBook } = detail;
-  const { number, customerName, saleNumber, status } = receivable;
+  const { number, customerName, saleNumber, plate, status } = receivable;
   return (
     <Screen title={number}>
       <MaxWidthContainer maxWidth={840}>
@@ -26,6 +26,7 @@ export function ReceivablePanel({ id }: { id: string }) {
         >
           <AmountRow label="Pelanggan" value={customerName} />
           {phone && <AmountRow label="No. HP" value={phone} />}
+          {plate && <AmountRow label="Plat nomor" value={plate} />}
           {saleNumber && <AmountRow label="Transaksi" value={saleNumber} />}
         </DebtFacts>
         {status === 'OPEN' && <ReceivableActions detail={detail} />}

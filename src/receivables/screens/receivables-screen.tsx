@@ -79,7 +79,7 @@ export function ReceivablesScreen({ branch: firstBranch, customer }: Receivables
           <DebtItem
             debt={receivable}
             name={receivable.customerName}
-            references={[receivable.saleNumber, showsOutlets ? receivable.branchName : null]}
+            references={[receivable.plate, receivable.saleNumber, showsOutlets ? receivable.branchName : null]}
             selected={receivable.id === detail.openId}
             id={`receivable-${receivable.number}`}
             onClick={() => detail.open(receivable.id)}
