@@ -36,21 +36,82 @@ const countAdvice = async () => {
   return page.kind === 'DAILY_DRAWER' ? page.kind : page.countAdvice;
 };
 
-test('who counts for a shift learns whose cash lies there besides, or else what was counted last', async () => {
+test('who counts for a shift learns how much of the cash is whose, or else what was counted last', async () => {
   const { call, context } = store;
   await call.cash.changeCashMode('SHIFT');
   await call.cash.openShift(100_000);
   expect(await countAdvice()).toBeUndefined();
   workAs(store, addStaff(store, 'Dewi', 'CASHIER'));
-  const ofOwner = 'Ani masih buka shift: uang di lacinya jangan ikut dihitung.';
+  const ofOwner = 'Ani masih buka shift: uangnya Rp100.000 jangan ikut dihitung.';
   expect(await countAdvice()).toBe(ofOwner);
   await call.cash.openShift(50_000);
   expect(await countAdvice()).toBe(ofOwner);
   await call.cash.closeOwnShift(50_000, '');
   workAs(store, context.session.userId);
+  expect(await countAdvice()).toBe('Dewi sudah tutup shift: uangnya Rp50.000 jangan ikut dihitung.');
   vi.setSystemTime('2026-01-05T04:00:00Z');
   await call.cash.closeOwnShift(90_000, '');
-  expect(await countAdvice()).toBe('Terakhir dihitung Rp90.000');
+  expect(await countAdvice()).toBe('Terakhir dihitung Rp140.000');
+});
+
+test('whoever opens a shift goes on with the cash of those who have closed theirs, and nobody counts it twice', async () => {
+  const { call, context } = store;
+  await call.cash.changeCashMode('SHIFT');
+  const [sari, budi] = [addStaff(store, 'Sari', 'CASHIER'), addStaff(store, 'Budi', 'CASHIER')];
+  const at = (hour: number, userId: string) => {
+    vi.setSystemTime(new Date(Date.UTC(2026, 0, 5, hour)));
+    workAs(store, userId);
+  };
+  at(4, sari);
+  await call.cash.openShift(200_000);
+  at(5, budi);
+  await call.cash.openShift(100_000);
+  at(6, sari);
+  await call.cash.closeOwnShift(200_000, '');
+  at(7, sari);
+  expect(await countAdvice()).toBe('Budi masih buka shift: uangnya Rp100.000 jangan ikut dihitung.');
+  await call.cash.openShift(200_000);
+  takePayment(store, { CASH: 50_000 });
+  at(8, budi);
+  expect(await countAdvice()).toBe('Sari masih buka shift: uangnya Rp250.000 jangan ikut dihitung.');
+  at(9, sari);
+  await call.cash.closeOwnShift(250_000, '');
+
+  // What the owner takes now was in no open shift.
+  at(10, context.session.userId);
+  const [, outside] = await call.cash.loadDrawersInUse(null);
+  await call.finance.depositToCompanyCash(80_000, '', outside?.id);
+  at(11, budi);
+  expect(await countAdvice()).toBe('Sari sudah tutup shift: uangnya Rp170.000 jangan ikut dihitung.');
+  await call.cash.closeOwnShift(100_000, '');
+  expect(await countAdvice()).toBe('Seharusnya ada Rp270.000');
+  at(12, context.session.userId);
+  await call.finance.depositToCompanyCash(70_000, '');
+  expect(await countAdvice()).toBe('Seharusnya ada Rp200.000');
+  await call.cash.openShift(200_000);
+  expect(await countAdvice()).toBeUndefined();
+});
+
+test.each([
+  ['has counted the other’s too', 2_886_000, 'Rp2.468.000', 418_000, 'Rp2.886.000'],
+  ['leaves it to the other to count both', 2_468_000, 'Rp2.468.000', 2_886_000, 'Rp2.886.000'],
+])('the cash of two is told once, though the first %s', async (_, ofSari, left, ofBudi, total) => {
+  const { call } = store;
+  await call.cash.changeCashMode('SHIFT');
+  const [sari, budi] = [addStaff(store, 'Sari', 'CASHIER'), addStaff(store, 'Budi', 'CASHIER')];
+  workAs(store, sari);
+  await call.cash.openShift(2_468_000);
+  workAs(store, budi);
+  await call.cash.openShift(0);
+  takePayment(store, { CASH: 418_000 });
+  vi.setSystemTime('2026-01-05T08:00:00Z');
+  workAs(store, sari);
+  await call.cash.closeOwnShift(ofSari, '');
+  vi.setSystemTime('2026-01-05T14:00:00Z');
+  workAs(store, budi);
+  expect(await countAdvice()).toBe(`Sari sudah tutup shift: uangnya ${left} jangan ikut dihitung.`);
+  await call.cash.closeOwnShift(ofBudi, '');
+  expect(await countAdvice()).toBe(`Terakhir dihitung ${total}`);
 });
 
 test('before a shift, the cash that the owner has moved since the last count is no surprise', async () => {

@@ -1,21 +1,26 @@
 import { formatRupiah } from '../core/formats.ts';
+import { groupBy } from '../core/group-by.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { sumOf } from '../core/sum-of.ts';
+import { compareText, namesText } from '../core/texts.ts';
 import { staffName } from '../staff/staff-names.ts';
 import { cashRecordingMode, countCardEnabled, dayStartHour } from './cash-settings.ts';
+import { expectedCashOf } from './drawer-chain.ts';
 import { currentDrawerChain } from './drawer-checkpoints.ts';
 import type { DrawerSummary, ShiftSummary } from './drawer-figures.ts';
 import { nextDrawerOpening } from './drawer-opening.ts';
 import { currentDrawerSummary, drawerOfToday, lastCountOf, recentDailyDrawers } from './drawer-summary.ts';
 import { firstCashToConfirm } from './first-cash.ts';
+import { ownCashOf, shiftsThatLeftCash, takenBeside } from './left-cash.ts';
 import { listOpenShifts, type OpenShiftInfo } from './mode-change.ts';
 import { type NonCashDeposit, nonCashDepositsToday } from './non-cash-deposits.ts';
 import { drawerBeforeShift, suggestedOpeningCash } from './open-shift.ts';
 import { movedSinceCount } from './owners-cash.ts';
 import type { CashRecordingMode } from './recording-mode.ts';
 import { summarizeShift } from './shift-summary.ts';
-import { cashierShiftsAt, lastClosedShift, openShiftOfUser } from './shifts.ts';
+import { cashierShiftsAt, openShiftOfUser } from './shifts.ts';
 import { staffCashAdvice } from './staff-cash-advice.ts';
 
 /** The user's open shift, or the form that opens one, or neither where the store works without shifts. */
@@ -29,39 +34,68 @@ export function loadShiftScreen(context: RequestContext): ShiftPage {
   const shift = openShiftOfUser(context);
   if (shift) {
     const summary = summarizeShift(database, shift);
-    return { kind: 'OPEN_SHIFT', shift, summary, countAdvice: colleaguesCash(context) };
+    return { kind: 'OPEN_SHIFT', shift, summary, countAdvice: adviceAtClose(context) };
   }
   if (cashRecordingMode(database) === 'NO_SHIFT') return { kind: 'DAILY_DRAWER' };
+  const countAdvice = adviceBefore(context);
   return {
     kind: 'NO_OPEN_SHIFT',
-    suggestedOpeningCash: suggestedOpeningCash(context),
-    countAdvice: countAdvice(context),
+    // What a daily drawer has left may be in a colleague's shift by now.
+    suggestedOpeningCash: countAdvice ? null : suggestedOpeningCash(context),
+    countAdvice,
   };
 }
 
 /** What somebody should know who counts the cash for a shift that begins. After a daily drawer, its cash is suggested. */
-function countAdvice(context: RequestContext): string | undefined {
+function adviceBefore(context: RequestContext): string | undefined {
   const { database } = context;
   const locationId = currentLocationId(database);
-  const ofOthers = colleaguesCash(context);
-  const last = drawerBeforeShift(database) ? null : lastClosedShift(database, locationId);
-  if (ofOthers || !last) return ofOthers;
-  const moved = movedSinceCount(database, locationId, last.closedAt);
-  if (moved === 0) return `Terakhir dihitung ${formatRupiah(last.countedCash)}`;
-  const left = last.countedCash + moved;
+  const ofOthers = cashInOpenShifts(context).join('\n');
+  const shifts = ofOthers || drawerBeforeShift(database) ? [] : shiftsThatLeftCash(database, locationId);
+  const [last, ...others] = shifts;
+  if (!last) return ofOthers || undefined;
+  const { closedAt } = last;
+  const counted = others.length > 0 ? sumOf(shifts.map(ownCashOf)) : last.counted;
+  const moved = movedSinceCount(database, locationId, closedAt) - takenBeside(database, locationId, shifts, closedAt);
+  if (moved === 0) return `Terakhir dihitung ${formatRupiah(counted)}`;
+  const left = counted + moved;
   return left < 0 ? undefined : `Seharusnya ada ${formatRupiah(left)}`;
 }
 
-/** Whose cash lies in the drawer and isn't the user's to count. */
-function colleaguesCash({ database, session }: RequestContext): string | undefined {
-  const others = cashierShiftsAt(database, currentLocationId(database)).filter(
-    ({ user_id }) => user_id !== session.userId,
-  );
-  // Who worked on two phones without a connection may have two.
-  const names = [...new Set(others.map(({ user_id }) => staffName(database, user_id) ?? '-'))];
-  const lines = names.map((name) => `${name} masih buka shift: uang di lacinya jangan ikut dihitung.`);
-  return lines.join('\n') || undefined;
+/** The same for who ends a shift. */
+function adviceAtClose(context: RequestContext): string | undefined {
+  return [...cashInOpenShifts(context), cashOfClosedShifts(context)].filter(Boolean).join('\n') || undefined;
 }
+
+/** Whose cash lies in the drawer and isn't the user's to count. */
+function cashInOpenShifts({ database, session }: RequestContext): string[] {
+  const shifts = cashierShiftsAt(database, currentLocationId(database))
+    .filter(({ user_id }) => user_id !== session.userId)
+    .sort((a, b) => compareText(a.opened_at, b.opened_at));
+  return Array.from(
+    groupBy(shifts, ({ user_id }) => user_id),
+    ([userId, own]) => {
+      // Who worked on two phones without a connection may have two, and has begun both with the same cash.
+      const counted = own.slice(1).map((shift) => shift.opening_cash);
+      const cash = sumOf(own.map((shift) => expectedCashOf(database, shift))) - sumOf(counted);
+      return `${staffName(database, userId) ?? '-'} masih buka shift: ${notToCount(cash)}`;
+    },
+  );
+}
+
+/** The same of who has left during the user's shift. */
+function cashOfClosedShifts({ database, session }: RequestContext): string | null {
+  const locationId = currentLocationId(database);
+  const stillThere = cashierShiftsAt(database, locationId).map(({ user_id }) => user_id);
+  const shifts = shiftsThatLeftCash(database, locationId).filter(
+    ({ userId }) => userId !== session.userId && !stillThere.includes(userId),
+  );
+  const cash = sumOf(shifts.map(ownCashOf)) - takenBeside(database, locationId, shifts);
+  const names = shifts.map(({ userId }) => staffName(database, userId) ?? '-');
+  return cash > 0 ? `${namesText(names)} sudah tutup shift: ${notToCount(cash)}` : null;
+}
+
+const notToCount = (cash: number) => `uangnya ${formatRupiah(Math.max(0, cash))} jangan ikut dihitung.`;
 
 export interface DrawerToday {
   /** Null until today's first money. */

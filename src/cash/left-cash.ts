@@ -1,0 +1,57 @@
+import type { AppDatabase } from '../core/database/database.ts';
+import { isCashierShiftSql } from '../core/shift-kinds.ts';
+import { daysAfter, nowIso } from '../core/time.ts';
+import { ensureOutletDrawerAccount } from './cash-accounts.ts';
+
+interface LeftShift {
+  userId: string;
+  openedAt: string;
+  closedAt: string;
+  counted: number;
+  expected: number;
+}
+
+/** Where several share a drawer, who was over may have counted another's cash, too. */
+export const ownCashOf = ({ counted, expected }: LeftShift): number => Math.min(counted, expected);
+
+/**
+ * The cashiers' shifts whose cash still lies in an outlet's drawer, the last one first. Whoever opens a shift begins with
+ * what all have left who had closed theirs by then.
+ */
+export function shiftsThatLeftCash(database: AppDatabase, locationId: string): LeftShift[] {
+  const found = database.selectAll<LeftShift>(
+    `SELECT user_id AS userId, opened_at AS openedAt, closed_at AS closedAt, coalesce(counted_cash, 0) AS counted,
+       coalesce(expected_cash, 0) AS expected
+     FROM shifts WHERE location_id = ?1 AND closed_at < ?2 AND ${isCashierShiftSql} AND closed_at >= (
+       SELECT opened_at FROM shifts WHERE +location_id = ?1 AND opened_at < ?2 AND ${isCashierShiftSql}
+       ORDER BY opened_at DESC LIMIT 1)
+     ORDER BY closed_at DESC`,
+    // A clock that once stood far ahead is no reason to follow it.
+    [locationId, daysAfter(nowIso(), 1)],
+  );
+  // Who worked on two phones without a connection has counted the same money twice.
+  return found.filter(({ userId }, index) => found.findIndex((other) => other.userId === userId) === index);
+}
+
+/**
+ * What was taken of that while others had a shift open: whoever did so has said that it was in none of theirs. What a count
+ * has missed is in the shift that was counted.
+ */
+export function takenBeside(
+  database: AppDatabase,
+  locationId: string,
+  shifts: readonly LeftShift[],
+  until = '~',
+): number {
+  const first = shifts.at(-1);
+  if (!first) return 0;
+  const { taken } = database.selectOne(
+    `SELECT coalesce(sum(amount), 0) AS taken FROM account_transactions t
+     WHERE account_id = ? AND at >= ? AND created_at >= ? AND created_at < ? AND direction = 'OUT'
+       AND ref_type IN ('expense', 'goods_receipt', 'outlet_deposit', 'payable_payment', 'tip_payout', 'transfer')
+       AND NOT EXISTS (SELECT 1 FROM cash_movements WHERE id = t.id)
+       AND NOT EXISTS (SELECT 1 FROM account_transactions WHERE ref_type = 'expense_void' AND ref_id = t.id)`,
+    [ensureOutletDrawerAccount(database, locationId), first.openedAt, first.closedAt, until],
+  ) as { taken: number };
+  return taken;
+}
