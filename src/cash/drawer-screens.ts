@@ -1,3 +1,4 @@
+import { hasPermission } from '../core/access.ts';
 import { formatRupiah } from '../core/formats.ts';
 import { groupBy } from '../core/group-by.ts';
 import { currentLocationId } from '../core/location.ts';
@@ -22,6 +23,7 @@ import type { CashRecordingMode } from './recording-mode.ts';
 import { summarizeShift } from './shift-summary.ts';
 import { cashierShiftsAt, openShiftOfUser } from './shifts.ts';
 import { staffCashAdvice } from './staff-cash-advice.ts';
+import { waitingVoids } from './waiting-voids.ts';
 
 /** The user's open shift, or the form that opens one, or neither where the store works without shifts. */
 export type ShiftPage =
@@ -34,7 +36,7 @@ export function loadShiftScreen(context: RequestContext): ShiftPage {
   const shift = openShiftOfUser(context);
   if (shift) {
     const summary = summarizeShift(database, shift);
-    return { kind: 'OPEN_SHIFT', shift, summary, countAdvice: adviceAtClose(context) };
+    return { kind: 'OPEN_SHIFT', shift, summary, countAdvice: adviceAtClose(context, shift) };
   }
   if (cashRecordingMode(database) === 'NO_SHIFT') return { kind: 'DAILY_DRAWER' };
   const countAdvice = adviceBefore(context);
@@ -62,9 +64,17 @@ function adviceBefore(context: RequestContext): string | undefined {
   return left < 0 ? undefined : `Seharusnya ada ${formatRupiah(left)}`;
 }
 
-/** The same for who ends a shift. */
-function adviceAtClose(context: RequestContext): string | undefined {
-  return [...cashInOpenShifts(context), cashOfClosedShifts(context)].filter(Boolean).join('\n') || undefined;
+/** The same for who ends a shift, and what can't be done afterwards. */
+function adviceAtClose(context: RequestContext, shift: Row<'shifts'>): string | undefined {
+  const { database } = context;
+  // Who may void sales needn't ask for it.
+  const voids = hasPermission(context, 'sales.void') ? [] : waitingVoids(database, shift.id);
+  const lines = [
+    voids.length > 0 && `Pembatalan ${namesText(voids)} belum disetujui pemilik. Minta sebelum tutup shift.`,
+    ...cashInOpenShifts(context),
+    cashOfClosedShifts(context),
+  ];
+  return lines.filter(Boolean).join('\n') || undefined;
 }
 
 /** Whose cash lies in the drawer and isn't the user's to count. */

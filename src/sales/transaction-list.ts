@@ -1,10 +1,10 @@
 import { isGivenBackSql, isToCheck } from '../cash/money-given-back.ts';
+import { isVoidRequestedSql } from '../cash/waiting-voids.ts';
 import { branchScopeFor, liveAllowedLocationIds, locationFilterSql } from '../core/access.ts';
 import { hasTable } from '../core/database/rows.ts';
 import { allOf, type SqlPart } from '../core/database/sql-part.ts';
 import { type PeriodSelection, periodTimes } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { isVoidRequestedSql } from './void-request.ts';
 
 export interface TransactionSearch {
   /** Or those of all days that wait for something. */

@@ -69,7 +69,3 @@ export function findVoidRequest(
   const { payload, ...found } = request;
   return { ...found, reason: readJson(payload, v.object({ reason: v.string() }))?.reason ?? '' };
 }
-
-/** The same for a list, where there are such requests: whether the sale "s" waits for the owner. */
-export const isVoidRequestedSql = `s.status = 'COMPLETED' AND s.refunded_total = 0 AND EXISTS (
-  SELECT 1 FROM approval_requests WHERE status = 'PENDING' AND ref_type = 'sale' AND ref_id = s.id)`;

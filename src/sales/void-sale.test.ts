@@ -222,6 +222,32 @@ test('who may not void asks the owner, once', async () => {
   });
 });
 
+test('who closes a shift is told of its sales that wait for the owner: afterwards nobody can void them', async () => {
+  const { call, context } = store;
+  await call.cash.changeCashMode('SHIFT');
+  const [owner, dewi] = [context.session.userId, addStaff(store, 'Dewi', 'CASHIER')];
+  const advice = async () => {
+    const page = await call.cash.loadShiftScreen();
+    return page.kind === 'OPEN_SHIFT' ? page.countAdvice?.split('\n').filter((line) => /^Pembatalan/.test(line)) : null;
+  };
+  await call.cash.openShift(0);
+  const { saleId: ofOwner } = await sell(store, [[oil, 1_000]]);
+  workAs(store, dewi);
+  await call.cash.openShift(0);
+  const [first, second] = [await sell(store, [[oil, 1_000]]), await sell(store, [[oil, 1_000]])];
+  for (const saleId of [ofOwner, first.saleId]) await call.sales.requestSaleVoid(saleId, 'Salah barang');
+  expect(await advice()).toEqual([`Pembatalan ${first.number} belum disetujui pemilik. Minta sebelum tutup shift.`]);
+  await call.sales.requestSaleVoid(second.saleId, 'Salah barang');
+  expect(await advice()).toEqual([expect.stringContaining(`${first.number} dan ${second.number}`)]);
+
+  workAs(store, owner);
+  expect(await advice()).toEqual([]);
+  await call.sales.declineSaleVoid(first.saleId);
+  await call.sales.voidSale(second.saleId, 'Salah barang');
+  workAs(store, dewi);
+  expect(await advice()).toEqual([]);
+});
+
 test('a cashier who asks the owner to void a sale gets an answer, from one phone to the other', async () => {
   const devices = new SyncedDevices();
   const counter = await devices.begin();

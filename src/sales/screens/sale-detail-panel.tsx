@@ -112,7 +112,7 @@ function VoidRequestNote({ saleId, request: { requestedBy, reason, isDeclined },
         {isDeclined ? `Permintaan ${asker} untuk membatalkan ditolak` : `${asker} minta transaksi ini dibatalkan`}
       </AlertTitle>
       Alasan: {reason || '-'}
-      {!isDeclined && !mayDecide && <div>Menunggu keputusan pemilik.</div>}
+      {!isDeclined && !mayDecide && <div>Menunggu keputusan pemilik. Uang jangan dikembalikan dulu.</div>}
       {!isDeclined && mayDecide && (
         <Box sx={{ display: 'flex', flexWrap: 'wrap', gap: 1, mt: 1 }}>
           {canVoid && (
