@@ -19,6 +19,10 @@ export const plainName = (name: string): string => withSingleBlanks(name.trim())
 export const namesText = (names: readonly string[]): string =>
   [names.slice(0, -1).join(', '), ...names.slice(-1)].filter(Boolean).join(' dan ');
 
+/** The things that somebody has written down in one go: "ganti oli dan busi" names two, "oli 1,5 liter" one. */
+export const namesIn = (text: string): string[] =>
+  text.split(/\bdan\b|[+&]|(?<!\d),|,(?!\d)/i).flatMap((name) => name.trim() || []);
+
 /** What an empty list says, with what was typed behind it: whoever mistyped it sees why there is nothing. */
 export function withTyped(empty: string, search: string): string {
   const typed = search.trim();

@@ -2,7 +2,7 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { invalidError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { plainName } from '../core/texts.ts';
+import { namesIn, plainName } from '../core/texts.ts';
 import { billableServiceOrderLines } from '../service_orders/bill/billable-lines.ts';
 import { changeOrderLines } from '../service_orders/change-order-lines.ts';
 import { changeServiceOrderStatus } from '../service_orders/change-status.ts';
@@ -49,22 +49,60 @@ function partsToAdd(database: AppDatabase, order: ServiceOrder, typed: readonly 
  * by another name: so a request stays whole until as many were ordered as it names.
  */
 export function requestedParts(database: AppDatabase): Map<string, string> {
-  // A claim goes on without what was ordered before. Of that time only the history tells: behind the whole name stands where it
-  // was ordered, or when it comes.
-  const orderedSince = `SELECT count(*) FROM service_order_lines l
-    WHERE l.order_id = o.id AND l.special_order = 1 AND NOT ${isDeclinedSql} AND EXISTS (
-      SELECT 1 FROM service_order_events WHERE order_id = o.id AND (at, id) > (e.at, e.id)
-        AND (instr(note || ' (', '${partOrdered}' || l.description || ' (') = 1
-          OR instr(note, '${partOrdered}' || l.description || ' ke ') = 1))`;
-  const waits = database.selectAll<{ id: string; note: string | null; ordered: number }>(
-    `SELECT e.order_id AS id, e.note, (${orderedSince}) AS ordered FROM service_orders o JOIN service_order_events e ON e.order_id = o.id
+  const waits = database.selectAll<Wait>(
+    `SELECT e.order_id AS orderId, e.id, e.note FROM service_orders o JOIN service_order_events e ON e.order_id = o.id
      WHERE o.status = 'WAITING_PARTS' AND e.status = 'WAITING_PARTS' ORDER BY e.at, e.rowid`,
   );
-  const last = new Map(waits.map((wait) => [wait.id, wait]));
+  const last = new Map(waits.map((wait) => [wait.orderId, wait]));
   return new Map(
-    [...last.values()].flatMap(({ id, note, ordered }) => {
+    [...last.values()].flatMap(({ orderId, id, note }) => {
       const parts = note?.startsWith(request) ? note.slice(request.length) : '';
-      return parts.split('\n').filter((part) => part.trim() !== '').length > ordered ? [[id, parts]] : [];
+      const asked = parts.split('\n').filter((part) => part.trim() !== '');
+      return asked.length > 0 && isStillMissing(asked, orderedSince(database, id)) ? [[orderId, parts]] : [];
     }),
   );
 }
+
+interface Wait {
+  orderId: string;
+  id: string;
+  note: string | null;
+}
+
+/** Another part that was on the order all along isn't what the mechanic lacks. */
+function isStillMissing(asked: readonly string[], ordered: readonly OrderedPart[]): boolean {
+  const older = ordered.filter(({ isOlder }) => isOlder);
+  const known = older.map(({ description }) => wordsOf(description));
+  const hasWords = (name: string) => known.some((words) => wordsOf(name).every((word) => words.includes(word)));
+  const wasCalled = (part: string) => older.some(({ found }) => found !== null && plainName(found) === plainName(part));
+  const others = asked.filter((part) => !wasCalled(part) && !namesIn(part).every(hasWords));
+  return ordered.length < asked.length || ordered.length - older.length < others.length;
+}
+
+const wordsOf = (text: string): string[] => text.toLowerCase().match(/[\p{L}\d]+/gu) ?? [];
+
+interface OrderedPart {
+  description: string;
+  /** As what a mechanic found it, before the cashier said what it is in the catalogue. */
+  found: string | null;
+  /** It stood on the order before the request. */
+  isOlder: boolean;
+}
+
+/**
+ * The parts that were ordered since a request. A claim goes on without what was ordered before: of that time only the history
+ * tells. Behind the whole name stands where it was ordered, or when it comes.
+ */
+const orderedSince = (database: AppDatabase, requestId: string): OrderedPart[] =>
+  database.selectAll(
+    `SELECT l.description, l.created_at < e.at AS isOlder, (
+         SELECT line.value ->> 'description' FROM audit_logs a, json_each(a.before_json, '$.lines') line
+         WHERE a.entity = 'service_orders' AND a.entity_id = o.id
+           AND line.value ->> 'id' = l.id AND line.value ->> 'needs_price' = 1) AS found
+     FROM service_order_events e JOIN service_orders o ON o.id = e.order_id JOIN service_order_lines l ON l.order_id = o.id
+     WHERE e.id = ? AND l.special_order = 1 AND NOT ${isDeclinedSql} AND EXISTS (
+       SELECT 1 FROM service_order_events WHERE order_id = o.id AND (at, id) > (e.at, e.id)
+         AND (instr(note || ' (', '${partOrdered}' || l.description || ' (') = 1
+           OR instr(note, '${partOrdered}' || l.description || ' ke ') = 1))`,
+    [requestId],
+  );

@@ -145,6 +145,51 @@ test('a part that was ordered before isn’t ordered again by one whose name beg
   expect(await asked()).toBeUndefined();
 });
 
+test.each<{ asked: string; ordered: string[]; isListed: boolean }>([
+  { asked: 'Kampas rem belakang', ordered: ['Kampas rem depan'], isListed: true },
+  { asked: 'depan KAMPAS', ordered: ['Kampas rem depan'], isListed: false },
+  { asked: 'Kampas rem\nKabel gas', ordered: ['Kampas rem depan', 'Kampas rem belakang'], isListed: true },
+  { asked: 'busi, oli', ordered: ['Busi NGK'], isListed: true },
+  { asked: 'busi, oli', ordered: ['Busi NGK', 'Oli mesin'], isListed: false },
+])('once $ordered of the order are on their way, "$asked" is still to be bought: $isListed', async (given) => {
+  const { asked, ordered, isListed } = given;
+  const lines = ordered.map((description) => addOrderLine(store, order, { description, variant_id: pads }));
+  vi.setSystemTime('2026-03-10T04:00:00Z');
+  await store.call.workshop.requestPartsForOrder(order, asked);
+  for (const id of lines) await store.call.workshop.orderSpecialPart(order, id, nowhere);
+  expect((await store.call.workshop.missingParts(order)).some(({ name }) => name === asked)).toBe(isListed);
+});
+
+test('what was found with another part isn’t bought once that one is ordered', async () => {
+  const { workshop } = store.call;
+  await workshop.recordFinding(order, 'Ganti oli dan busi');
+  const { lines } = (await workshop.loadServiceOrder(order)).estimate;
+  const oil = String(lines.find((row) => row.line.needs_price === 1)?.line.id);
+  await workshop.priceFinding(order, oil, [lineInput({ variantId: pads, description: 'Oli mesin' })]);
+  vi.setSystemTime('2026-03-10T04:00:00Z');
+  await workshop.requestPartsForOrder(order, 'busi');
+  await workshop.orderSpecialPart(order, oil, nowhere);
+  expect((await workshop.missingParts(order)).map(({ name }) => name)).toEqual(['Oli mesin', 'busi']);
+});
+
+test.each(['found before', 'only asked for'])(
+  'a part that was %s is ordered as the catalogue calls it',
+  async (how) => {
+    const { workshop } = store.call;
+    if (how === 'found before') await workshop.recordFinding(order, 'Rem blong');
+    vi.setSystemTime('2026-03-10T04:00:00Z');
+    await workshop.requestPartsForOrder(order, 'Rem blong');
+    // The clock has gone on since the request wrote down its finding.
+    store.database.execute("UPDATE service_order_events SET at = '2026-03-10T04:00:00.005Z' WHERE status IS NOT NULL");
+    vi.setSystemTime('2026-03-10T05:00:00Z');
+    const { lines } = (await workshop.loadServiceOrder(order)).estimate;
+    const finding = String(lines.find((row) => row.line.description === 'Rem blong')?.line.id);
+    await workshop.priceFinding(order, finding, [lineInput({ variantId: pads, description: 'Master rem' })]);
+    await workshop.orderSpecialPart(order, finding, nowhere);
+    expect((await workshop.missingParts(order)).map(({ name }) => name)).toEqual(['Master rem']);
+  },
+);
+
 test('what the mechanic of a claim asks for is listed, though a part that was ordered before is still to come', async () => {
   const { workshop, serviceOrders } = store.call;
   updateWhere(store.database, 'service_orders', { kind: 'WARRANTY' }, 'id = ?', [order]);
