@@ -4,6 +4,7 @@ import { nowIso } from '../core/time.ts';
 import { SyncedDevices } from '../testing/synced-devices.ts';
 import { lineInput } from '../testing/test-intakes.ts';
 import { addLineApproval, addOrder, addOrderLine, pickup } from '../testing/test-orders.ts';
+import { addGoods } from '../testing/test-products.ts';
 import { openWorkshop } from '../testing/test-store.ts';
 import { getServiceOrderRow } from './order-records.ts';
 
@@ -127,6 +128,25 @@ test('where the customer was never asked, the whole bill is done, but for what c
   await call.workshop.markSpecialPartArrived(order, battery);
   await call.serviceOrders.changeOrderLines(order, { add: [lineInput({ description: 'Spion', unitPrice: 60_000 })] });
   expect(await call.serviceOrders.loadNewWork(order)).toMatchObject([{ description: 'Aki' }, { description: 'Spion' }]);
+});
+
+test.each<{ added: 'before' | 'after'; stands: 'on its way' | 'fitted'; isAsked: boolean }>([
+  { added: 'before', stands: 'on its way', isAsked: false },
+  { added: 'after', stands: 'on its way', isAsked: true },
+  { added: 'after', stands: 'fitted', isAsked: false },
+])('whether who was never asked is asked about a part from $added "ready", $stands: $isAsked', async (given) => {
+  const store = openWorkshop();
+  const { workshop, serviceOrders } = store.call;
+  const order = addOrder(store, { status: 'IN_PROGRESS' });
+  addOrderLine(store, order);
+  const add = [lineInput({ variantId: addGoods(store, { name: 'Shock', sellPrice: 900_000 }) })];
+  if (given.added === 'after') await serviceOrders.changeServiceOrderStatus(order, 'READY');
+  const [shock] = (await serviceOrders.changeOrderLines(order, { add })) as [string];
+  await workshop.orderSpecialPart(order, shock, { supplierId: null, eta: null });
+  if (given.added === 'before') await serviceOrders.changeServiceOrderStatus(order, 'READY');
+  if (given.stands === 'fitted') await workshop.markPartsFitted(order, [shock]);
+  const { question } = (await workshop.loadServiceOrder(order)).estimate;
+  expect(question?.awaiting.includes(shock) ?? false).toBe(given.isAsked);
 });
 
 test('who writes the whole bill when the vehicle stands ready isn’t asked for a part of it', async () => {

@@ -1,5 +1,5 @@
 import { isClosed } from '../core/order-statuses.ts';
-import { newWorkAmong } from './done-work.ts';
+import { isOnItsWay, newWorkAmong, recalledLines, wasReadyWith } from './done-work.ts';
 import { isApprovableLine, type LineApproval, latestApprovalsByLine } from './line-approvals.ts';
 import type { OrderLine, ServiceOrder } from './order-records.ts';
 
@@ -16,11 +16,17 @@ export function linesToAsk<Line extends OrderLine>(
   answers: readonly LineApproval[],
 ): Line[] {
   const isPriced = (line: OrderLine) => isApprovableLine(kind, line);
-  const isFinished = status === 'READY' && answers.length === 0 && !newWorkAmong(kind, lines, answers).some(isPriced);
+  const isFinished = status === 'READY' && answers.length === 0 && !addedSinceReady(kind, lines).some(isPriced);
   if (isClosed(status) || isFinished) return [];
   const latest = latestApprovalsByLine(answers);
   return lines.filter((line) => isPriced(line) && !latest.has(line.id));
 }
+
+/** On an order of which nobody was asked anything: also parts that are on their way, which nobody can fit yet. */
+const addedSinceReady = (kind: string, lines: readonly OrderLine[]): OrderLine[] => [
+  ...newWorkAmong(kind, lines, []),
+  ...recalledLines(kind, lines, []).filter((line) => isOnItsWay(line) && !wasReadyWith(line)),
+];
 
 /** Some of it is wanted, and none of it waits for a price or an answer: work can begin without another word. */
 export function isAgreed(order: AnyOrder, lines: readonly OrderLine[], answers: readonly LineApproval[]): boolean {
