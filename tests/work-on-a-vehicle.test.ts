@@ -204,5 +204,20 @@ test('the customer decides line by line, a part is ordered and comes, and the ve
   await tap('decision-change-save');
   await page.getByText('Belum dikerjakan: Servis rem - Motor').waitFor();
   await page.getByTestId('order-ready').waitFor();
+
+  // What is picked for a finding that names two things takes its place, and the second one is billed, too.
+  await tap('wo-finding');
+  await page.getByTestId('finding-text').fill('Ganti oli dan kampas');
+  await tap('finding-save');
+  await tap('wo-line-Ganti oli dan kampas');
+  await tap('line-edit');
+  await tap('finding-pick');
+  await tap('add-service-Ganti oli (jasa)');
+  await page.getByText("Temuan mekanik: 'Ganti oli dan kampas'").waitFor();
+  await tap('finding-more');
+  await tap('add-part-Kampas rem');
+  await tap('qty-ok');
+  await tap('finding-all');
+  await page.getByTestId('wo-total').getByText('Rp205.000').waitFor();
   expect(phone.problems).toEqual([]);
 });

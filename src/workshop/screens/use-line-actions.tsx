@@ -10,6 +10,7 @@ import Approve from '@mui/icons-material/ThumbUpOutlined';
 import Button from '@mui/material/Button';
 import { useClose, useNavigator } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
+import { namesIn } from '../../core/texts.ts';
 import type { FreeLine } from '../../pos/order-line-entry.ts';
 import { FreeLineDialog, LineEditDialog } from '../../pos/screens/order-line-dialogs.tsx';
 import { call } from '../../screen_pieces/call.ts';
@@ -42,6 +43,8 @@ export function useLineActions({ id: orderId, details }: ServiceOrderView): (lin
   const changeLines = (changes: OrderLineChanges) =>
     withSupervisor((approval) => call.serviceOrders.changeOrderLines(orderId, changes, approval));
 
+  const pickLines = () => push<PickedLine[]>(<AddServicePartScreen vehicleType={details.vehicleType} />);
+
   /** What it is decides about stock and commission: somebody has to say so. */
   const priceFinding = async ({ line }: EstimateLine): Promise<void> => {
     const answer = await showDialog<FreeLine | 'catalogue'>(
@@ -52,11 +55,19 @@ export function useLineActions({ id: orderId, details }: ServiceOrderView): (lin
     if (isFree && !(await showDialog<boolean>(<FreeQuestion description={answer.description} />))) return;
     const picked =
       answer === 'catalogue'
-        ? await push<PickedLine[]>(<AddServicePartScreen vehicleType={details.vehicleType} />)
+        ? await pickLines()
         : [pickedFreeLine(answer, await call.workshop.miscLineVariant(answer.kind))];
-    if (picked) {
-      const lines = picked.map((one) => one.line);
-      await call.workshop.priceFinding(orderId, line.id, lines);
+    if (!picked) return;
+    const lines = picked.map((one) => one.line);
+    await call.workshop.priceFinding(orderId, line.id, lines);
+    if (answer === 'catalogue' && namesIn(line.description).length > 1) await addOthers(line);
+  };
+
+  /** What was picked has taken the finding's place, which may have named more. */
+  const addOthers = async ({ description, staff_user_id: staffUserId }: OrderLine): Promise<void> => {
+    while (await showDialog<boolean>(<OthersQuestion finding={description} />)) {
+      const picked = await pickLines();
+      if (picked) await changeLines({ add: picked.map(({ line }) => ({ ...line, staffUserId })) });
     }
   };
   const actions: Record<OrderLineAction, (line: EstimateLine) => Promise<unknown>> = {
@@ -140,6 +151,16 @@ function CatalogueButton() {
     </Button>
   );
 }
+
+const OthersQuestion = ({ finding }: { finding: string }) => (
+  <ConfirmDialog
+    title="Masih ada yang lain?"
+    text={`Temuan mekanik: '${finding}'`}
+    confirmLabel="Tambah lagi"
+    cancelLabel="Sudah semua"
+    ids={{ confirm: 'finding-more', cancel: 'finding-all' }}
+  />
+);
 
 const FreeQuestion = ({ description }: { description: string }) => (
   <ConfirmDialog
