@@ -106,6 +106,36 @@ test('work that begins without its parts waits for those that were ordered, and 
   ]);
 });
 
+test('parts that came for an order aren’t short, whether or not their delivery is booked, but its others may be', async () => {
+  const order = addOrder(store, { status: 'APPROVED' });
+  const bearing = addGoods(store, { name: 'Bearing' });
+  const at = '2026-03-10';
+  const came = (change: RowChange<'service_order_lines'> = {}) =>
+    addOrderLine(store, order, {
+      variant_id: bearing,
+      description: 'Bearing',
+      special_order: 1,
+      part_arrived_at: at,
+      ...change,
+    });
+  const warnings = async () => {
+    const outcome = await move(order, 'IN_PROGRESS');
+    updateWhere(store.database, 'service_orders', { status: 'APPROVED' }, 'id = ?', [order]);
+    return outcome.warnings;
+  };
+  came();
+  came({ part_receipt_id: 'receipt' });
+  expect(await warnings()).toEqual([]);
+  addOrderLine(store, order, { variant_id: bearing, description: 'Bearing' });
+  expect(await warnings()).toEqual(['Bearing: dipakai 2, tersedia 0 (stok 0)']);
+  // To others it is taken.
+  const other = addOrder(store, { status: 'APPROVED' });
+  addOrderLine(store, other, { variant_id: bearing, description: 'Bearing' });
+  expect((await move(other, 'IN_PROGRESS')).warnings).toEqual([
+    'Bearing: dipakai 1, tersedia 0 (stok 0, 3 sudah dialokasikan ke order lain)',
+  ]);
+});
+
 test('when the vehicle is ready, its owner is told, and reminded when it should come again', async () => {
   const { database } = store;
   syncAs(store, 'H1');

@@ -20,7 +20,12 @@ export function stockAllocationForOrder(
   database: AppDatabase,
   { id, location_id }: Pick<ServiceOrder, 'id' | 'location_id'>,
 ): StockAllocation[] {
-  const parts = groupBy(stockedLines(database, 'o.id = ?', [id]), ({ variant_id }) => variant_id);
+  // What came for this order is here. Where somebody only said so, it may not be in the books yet.
+  const inBooks = 'o.id = ? AND (l.part_arrived_at IS NULL OR l.part_receipt_id IS NOT NULL)';
+  const parts = groupBy(stockedLines(database, inBooks, [id]), ({ variant_id }) => variant_id);
+  for (const [variantId, lines] of parts) {
+    if (lines.every(({ part_arrived_at }) => part_arrived_at !== null)) parts.delete(variantId);
+  }
   if (parts.size === 0) return [];
   const outlet = location_id ?? currentLocationId(database);
   const variants = JSON.stringify([...parts.keys()]);
@@ -43,12 +48,12 @@ export function stockAllocationForOrder(
   }));
 }
 
-type StockedLine = Pick<OrderLine, 'variant_id' | 'qty_milli' | 'description'>;
+type StockedLine = Pick<OrderLine, 'variant_id' | 'qty_milli' | 'description' | 'part_arrived_at'>;
 
 /** Lines whose goods lie in the stock. What a workshop's customer has declined stays there. */
 const stockedLines = (database: AppDatabase, where: string, params: readonly SqlValue[]): StockedLine[] =>
   database.selectAll(
-    `SELECT l.variant_id, l.qty_milli, l.description
+    `SELECT l.variant_id, l.qty_milli, l.description, l.part_arrived_at
      FROM service_orders o JOIN service_order_lines l ON l.order_id = o.id
        JOIN item_variants v ON v.id = l.variant_id JOIN items i ON i.id = v.item_id
      WHERE ${where} AND i.item_type = 'STOCKED_GOOD' AND NOT (o.kind = 'WORKSHOP' AND ${isDeclinedSql})

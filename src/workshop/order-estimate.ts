@@ -49,6 +49,8 @@ export interface OrderEstimate {
 
 export interface EstimateLine extends OrderLineRow {
   isPart: boolean;
+  /** What only its description names comes with no delivery that somebody could note. */
+  isInCatalogue: boolean;
   mechanicId: string | null;
   /** What else its next mechanic takes over: with the last work of one, their parts. */
   partsAlong: string[];
@@ -170,6 +172,7 @@ export function orderEstimate(context: RequestContext, detail: ServiceOrderDetai
       return {
         ...row,
         isPart,
+        isInCatalogue: variant_id !== null && !freeVariants.has(variant_id),
         mechanicId: mechanicOf(row.line),
         partsAlong: partsAlong(row.line),
         actions: isOpen ? orderLineActions(row.line, state, canChange) : owed.includes(id) ? ['arrived'] : [],

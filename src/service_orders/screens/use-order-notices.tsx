@@ -12,6 +12,7 @@ import { useFeedback } from '../../screen_pieces/feedback.tsx';
 import { useAction } from '../../screen_pieces/use-action.ts';
 import { useLinks } from '../../screen_pieces/use-links.ts';
 import type { ReadyNotice, StatusChangeOutcome } from '../change-status.ts';
+import { useDeliveryCheck } from './use-delivery-check.ts';
 
 /** What people are told when an order moves on: staff of missing parts, the customer that it is ready. */
 export function useOrderNotices() {
@@ -19,6 +20,7 @@ export function useOrderNotices() {
   const { showMessage } = useFeedback();
   const { openWhatsAppChat } = useLinks();
   const closed = useClosed();
+  const notesDeliveries = useDeliveryCheck();
   const change = useAction(async (orderId: string, status: OrderStatus) => {
     try {
       return await call.serviceOrders.changeServiceOrderStatus(orderId, status);
@@ -36,17 +38,23 @@ export function useOrderNotices() {
     else await openWhatsAppChat(phone, text);
   };
 
-  const tellOfParts = async ({ status, warnings }: StatusChangeOutcome, wanted: OrderStatus): Promise<void> => {
+  const tellOfParts = async (
+    { status, warnings }: StatusChangeOutcome,
+    wanted: OrderStatus,
+    hasWaited = false,
+  ): Promise<void> => {
     // Work can't begin while an ordered part is on its way.
     if (status !== wanted) showMessage('Order menunggu part. Sudah ada? Ketuk partnya, lalu "Part sudah datang".');
-    if (warnings.length > 0 && !closed.aborted) await showDialog(<MissingPartsDialog warnings={warnings} />);
+    if (warnings.length === 0) return;
+    const mayHaveCome = hasWaited && (await notesDeliveries());
+    if (!closed.aborted) await showDialog(<MissingPartsDialog warnings={warnings} mayHaveCome={mayHaveCome} />);
   };
 
-  /** Gives whether the order has moved on. It may be waiting for parts then. */
-  const changeStatusAndNotify = async (orderId: string, status: OrderStatus): Promise<boolean> => {
+  /** Gives whether the order has moved on. It may be waiting for parts then. `hasWaited` says that it was until now. */
+  const changeStatusAndNotify = async (orderId: string, status: OrderStatus, hasWaited = false): Promise<boolean> => {
     const outcome = await change.run(orderId, status);
     if (!outcome) return false;
-    await tellOfParts(outcome, status);
+    await tellOfParts(outcome, status, hasWaited);
     const { notice } = outcome;
     if (!notice || closed.aborted) return true;
     if (notice.byCounter) showMessage('Selesai. Kasir yang mengabari pelanggan.');
@@ -64,7 +72,13 @@ export function useOrderNotices() {
 /** A colleague may have moved the order on while somebody thought about it. */
 const statusOf = async (orderId: string): Promise<string> => (await call.workshop.loadServiceOrder(orderId)).status;
 
-function MissingPartsDialog({ warnings }: { warnings: readonly string[] }) {
+interface MissingPartsDialogProps {
+  warnings: readonly string[];
+  /** They were waited for, and the user can note their delivery. */
+  mayHaveCome: boolean;
+}
+
+function MissingPartsDialog({ warnings, mayHaveCome }: MissingPartsDialogProps) {
   const close = useClose();
   return (
     <>
@@ -73,6 +87,7 @@ function MissingPartsDialog({ warnings }: { warnings: readonly string[] }) {
         <DialogContentText data-testid="parts-warning" sx={{ whiteSpace: 'pre-line' }}>
           {warnings.join('\n')}
           {'\n\n'}
+          {mayHaveCome && 'Sudah datang? Catat di Terima barang.\n\n'}
           Pekerjaan tetap bisa dimulai. Pesan part atau ubah status ke Menunggu part bila perlu.
         </DialogContentText>
       </DialogContent>

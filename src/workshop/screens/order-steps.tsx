@@ -88,7 +88,7 @@ export function OrderSteps({ order }: { order: ServiceOrderView }) {
     start: () => changeStatusAndNotify(id, 'IN_PROGRESS'),
     ready: finish,
     parts: () => showDialog(<PartRequestDialog orderId={id} parts={partsOf(estimate)} />),
-    resume: () => changeStatusAndNotify(id, 'IN_PROGRESS'),
+    resume: () => changeStatusAndNotify(id, 'IN_PROGRESS', true),
     pickup: () => pickUp(id),
     remind: async () => {
       if (!(await isAllDone(id)) || !(await mayRemind())) return;

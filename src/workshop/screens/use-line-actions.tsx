@@ -23,6 +23,7 @@ import { useSupervisor } from '../../screen_pieces/use-supervisor.tsx';
 import { lineTotal } from '../../service_orders/bill/line-totals.ts';
 import type { OrderLineChanges } from '../../service_orders/change-order-lines.ts';
 import type { OrderLine } from '../../service_orders/order-records.ts';
+import { useDeliveryCheck } from '../../service_orders/screens/use-delivery-check.ts';
 import type { EstimateLine, OrderLineAction } from '../order-estimate.ts';
 import type { ServiceOrderView } from '../order-view.ts';
 import { type PickedLine, pickedFreeLine } from '../picked-line.ts';
@@ -39,6 +40,7 @@ export function useLineActions({ id: orderId, details }: ServiceOrderView): (lin
   const { orderPart, partArrived } = usePartOrders(orderId);
   const mayPick = useMayCall()(call.workshop.loadLinePicker);
   const decide = useLineDecisions(orderId);
+  const notesDeliveries = useDeliveryCheck();
   const withSupervisor = useSupervisor();
   const changeLines = (changes: OrderLineChanges) =>
     withSupervisor((approval) => call.serviceOrders.changeOrderLines(orderId, changes, approval));
@@ -110,7 +112,8 @@ export function useLineActions({ id: orderId, details }: ServiceOrderView): (lin
     remove: ({ line }) => changeLines({ remove: [line.id] }),
   };
   const open = useAction(async (row: EstimateLine) => {
-    const choices = row.actions.map((action) => ({ answer: action, ...choiceFor(action, row) }));
+    const isDelivered = row.isInCatalogue && row.actions.includes('arrived') && (await notesDeliveries());
+    const choices = row.actions.map((action) => ({ answer: action, ...choiceFor(action, row, isDelivered) }));
     const chosen = await showSheet<OrderLineAction>(<ChoiceSheet title={row.line.description} choices={choices} />);
     if (!chosen) return;
     // The customer may have answered, or a colleague given it another price, while the sheet was open.
@@ -174,6 +177,7 @@ const FreeQuestion = ({ description }: { description: string }) => (
 function choiceFor(
   action: OrderLineAction,
   { line, wasAgreed }: EstimateLine,
+  isDelivered: boolean,
 ): Omit<Choice<OrderLineAction>, 'answer'> {
   switch (action) {
     case 'approve':
@@ -198,7 +202,9 @@ function choiceFor(
       return { icon: OrderPart, label: 'Pesan part ke supplier (inden)', hint, id: 'line-order-part' };
     }
     case 'arrived': {
-      const hint = 'Tandai datang & kabari pelanggan lewat WA';
+      const hint = isDelivered
+        ? 'Belum ada di Terima barang? Catat di sana saja: stok dan order ini ikut beres.'
+        : 'Tandai datang & kabari pelanggan lewat WA';
       return { icon: Arrived, label: 'Part sudah datang', hint, id: 'line-part-arrived' };
     }
     case 'remove':
