@@ -54,7 +54,7 @@ export default defineConfig(({ mode }) => {
     build: {
       target: 'chrome120',
       outDir: builtApp,
-      rolldownOptions: { output },
+      rolldownOptions: { output, checks: { bundlerTimings: false } },
       emptyOutDir: true,
       reportCompressedSize: false,
       // All screens in one file: the app keeps itself whole on the device anyway.
