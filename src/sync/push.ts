@@ -58,7 +58,7 @@ async function sendBatch(services: AppServices, batch: PushBatch): Promise<{ tab
     return syncRequest(serverAccess, request, pushShape);
   }).catch((error) => {
     // A weak line carries less in time, and the same would be sent again for ever. Without any line it fails at once.
-    const isWeakLine = hasCode(error, 'SYNC_UNREACHABLE') && performance.now() - start > 10_000;
+    const isWeakLine = hasCode(error, 'SYNC_UNREACHABLE') && performance.now() - start > 3000;
     const rowsAtOnce = Math.max(Math.ceil(changes.length / 2), fewestRowsAtOnce);
     if (isWeakLine) noteSyncProgress(database, { rowsAtOnce });
     throw error;

@@ -60,7 +60,7 @@ test('after a long request without an answer half as much goes out at once, and 
   const sizes: number[] = [];
   let seconds = 0;
   vi.spyOn(performance, 'now').mockImplementation(() => seconds * 1000);
-  const sendOver = async (mostRows: number, runs: number, secondsInVain = 30) => {
+  const sendOver = async (mostRows: number, runs: number, secondsInVain = 8) => {
     sizes.length = 0;
     const push: Answers[string] = ({ json: { changes } }) => {
       const size = (changes as unknown[]).length;
