@@ -98,3 +98,16 @@ test.each([
   expect(seconds).toBeLessThan(2);
   expect(world.device.asked).toHaveLength(1);
 });
+
+const findNoRoom = () => Promise.reject(new DOMException('Quota exceeded', 'QuotaExceededError'));
+const failToClose = () => Promise.reject(new TypeError('Cannot close an errored stream'));
+
+test.each([
+  ['comes', { writeFrom: async () => ({ write: findNoRoom, close: failToClose }) }],
+  ['gets its name', { rename: findNoRoom }],
+])('a phone that is full when the file %s says so at once', async (_, files) => {
+  Object.assign(world.device.files, files);
+  const { error, seconds } = await download();
+  expect(error).toMatchObject({ code: 'STORAGE_FULL' });
+  expect(seconds).toBeLessThan(2);
+});

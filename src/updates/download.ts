@@ -1,6 +1,7 @@
 import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex } from '@noble/hashes/utils.js';
-import { AppError, errorText } from '../core/errors.ts';
+import { explainStorageError } from '../core/database/storage-errors.ts';
+import { AppError, errorText, hasCode } from '../core/errors.ts';
 import type { DownloadFiles } from '../platform/download-files.ts';
 import type { StartDownload } from '../platform/http.ts';
 import type { UpdateFile } from './feed.ts';
@@ -44,7 +45,9 @@ export async function downloadUpdateFile(
       await continueDownload(tools, address, file, have, cancelled, onProgress);
     } catch (error) {
       if (cancelled.aborted) throw cancelledError();
-      lastError = error;
+      lastError = explainStorageError(error);
+      // Neither patience nor another connection makes room.
+      if (hasCode(lastError, 'STORAGE_FULL')) throw lastError;
     }
     const got = await lengthOfPart(files, partName, size);
     if (got === size) break;
@@ -66,7 +69,9 @@ export async function downloadUpdateFile(
       'File pembaruan rusak (tidak cocok dengan sidik sha256). File dihapus; silakan unduh ulang.',
     );
   }
-  await files.rename(partName, name);
+  await files.rename(partName, name).catch((error) => {
+    throw explainStorageError(error);
+  });
   return (await files.open(name)) as Blob;
 }
 
@@ -99,9 +104,12 @@ async function continueDownload(
       if (count > size) throw downloadError('File lebih besar dari seharusnya');
       onProgress(count, size);
     }
-  } finally {
-    await part.close();
+  } catch (error) {
+    // Once it couldn't be written it can't be closed either, which tells nobody why.
+    await part.close().catch(() => undefined);
+    throw error;
   }
+  await part.close();
   if (count < size) throw downloadError('Koneksi terputus');
 }
 
