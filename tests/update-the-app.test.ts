@@ -121,6 +121,24 @@ test('a new version waits until the sale is done, can be put off, and is install
   expect(phone.problems).toEqual([]);
 });
 
+test('on a small phone a version with long notes is seen coming, and who goes back hears where to go on', async () => {
+  const updates = await publishNextBuild(nextBuild, '', Array(30).fill('Kasir lebih cepat.'));
+  folders.push(updates);
+  const never = new Promise<undefined>(() => undefined);
+  const slow = new Hono().get('/updates/*', ({ req }, next) => (req.path.endsWith('.json') ? next() : never));
+  await phone.disconnect();
+  await phone.connect(slow.route('/', createServer('dist/app', updates)));
+  const page = await phone.open({ width: 360, height: 640 });
+  await fillSetupWizard(page);
+  await page.getByRole('button', { name: 'Perbarui' }).click();
+  const progress = page.getByText(/^Mengunduh/);
+  await progress.waitFor();
+  expect((await progress.boundingBox())?.y).toBeLessThan(600);
+  await page.goBack();
+  await page.getByText('belum dipasang. Lanjutkan di Pengaturan → Pembaruan aplikasi').waitFor();
+  expect(phone.problems).toEqual([]);
+});
+
 test('a forced version comes after the sale, and brings back what a lost page had begun', async () => {
   let page = await releaseDuringSale(nextVersion);
   await page.getByText('1 × Rp50.000').waitFor();

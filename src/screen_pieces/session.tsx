@@ -1,6 +1,6 @@
 import { useNavigator } from 'kovani_mobile_ui';
 import { createContext, type ReactNode, use, useLayoutEffect, useState } from 'react';
-import { sessionHasPermission } from '../core/access.ts';
+import { isMechanic, sessionHasPermission } from '../core/access.ts';
 import type { Permission } from '../core/config/roles.ts';
 import type { ScreenSession } from '../core/session.ts';
 import type { Operation } from './call.ts';
@@ -31,6 +31,12 @@ export function useSession(): ScreenSession {
   const session = use(SessionContext);
   if (!session) throw new Error('nobody is signed in');
   return session;
+}
+
+/** Whether the user's first screen is that of a mechanic, from where no settings open; false while nobody is signed in. */
+export function useIsMechanic(): boolean {
+  const session = use(SessionContext);
+  return session !== null && isMechanic(session);
 }
 
 /** Whether the signed-in user holds a right: `useMay('shift.manage')`. */

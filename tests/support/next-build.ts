@@ -32,8 +32,12 @@ export function makeNextBuild(): string {
 }
 
 /** Offers it to the phones that have the app; one with a lower version than the minimum must take it. */
-export async function publishNextBuild(folder: string, minVersion = ''): Promise<string> {
+export async function publishNextBuild(
+  folder: string,
+  minVersion = '',
+  notes = ['Kasir lebih cepat.'],
+): Promise<string> {
   const updates = mkdtempSync(join(tmpdir(), 'kovani-updates-'));
-  await publish(folder, updates, 'stable', nextVersion, { minVersion, notes: ['Kasir lebih cepat.'] });
+  await publish(folder, updates, 'stable', nextVersion, { minVersion, notes });
   return updates;
 }

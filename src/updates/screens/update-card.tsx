@@ -12,7 +12,7 @@ import { megabytesText } from './megabytes-text.ts';
 
 /** The version on offer, and how far it has come; nothing while there is none. */
 export function UpdateCard(state: UpdateState) {
-  const { decision } = state;
+  const { decision, phase } = state;
   if (!decision?.file || decision.kind === 'none') return null;
   const { kind, feed, file, signerWarning } = decision;
   return (
@@ -30,12 +30,17 @@ export function UpdateCard(state: UpdateState) {
           <Typography color="error">Wajib diperbarui: versi di HP ini sudah tidak didukung.</Typography>
         )}
         {feed.notes && <Typography sx={{ whiteSpace: 'pre-line' }}>{feed.notes}</Typography>}
-        <UpdateSteps {...state} />
+        <Stack ref={phase === 'idle' || phase === 'checking' ? null : showFully} sx={{ gap: 1.5 }}>
+          <UpdateSteps {...state} />
+        </Stack>
         {signerWarning !== null && <Typography color="error">{signerWarning}</Typography>}
       </Stack>
     </Card>
   );
 }
+
+/** Once, as it comes: who then scrolls up to read isn't taken back. */
+export const showFully = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'nearest' });
 
 function releaseDay(releaseDate: string | null): string {
   const day = new Date(releaseDate ?? '');

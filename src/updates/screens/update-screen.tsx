@@ -4,15 +4,17 @@ import Button from '@mui/material/Button';
 import CircularProgress from '@mui/material/CircularProgress';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
-import { MaxWidthContainer, Screen, SectionHeader, useStayOpen } from 'kovani_mobile_ui';
+import { MaxWidthContainer, Screen, SectionHeader, useLeaveCheck, useStayOpen } from 'kovani_mobile_ui';
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { shortDateText, timeText } from '../../core/dates.ts';
 import { appIdentity } from '../../core/identity.ts';
+import { useFeedback } from '../../screen_pieces/feedback.tsx';
+import { useIsMechanic } from '../../screen_pieces/session.tsx';
 import { ToggleChoice } from '../../screen_pieces/toggle-choice.tsx';
 import type { UpdateChannel } from '../feed.ts';
 import { isFree } from '../update-controller.ts';
 import { updates, useUpdates } from './app-updates.ts';
-import { UpdateCard } from './update-card.tsx';
+import { showFully, UpdateCard } from './update-card.tsx';
 
 const channelNames: Record<UpdateChannel, string> = { stable: 'Stabil', beta: 'Beta' };
 const channelTexts: Record<UpdateChannel, string> = {
@@ -23,7 +25,9 @@ const channelTexts: Record<UpdateChannel, string> = {
 /** Which version runs here, whether there is a newer one, and the way to it. */
 export function UpdateScreen({ startDownload = false }: { startDownload?: boolean }) {
   const state = useUpdates((all) => all);
-  const { installed, prefs, phase, info, error } = state;
+  const { installed, prefs, phase, info, error, decision } = state;
+  const { showMessage } = useFeedback();
+  const isMechanic = useIsMechanic();
   const hasBegun = useRef(false);
   const begin = useEffectEvent(async () => {
     // Another screen may have covered this one meanwhile.
@@ -39,7 +43,16 @@ export function UpdateScreen({ startDownload = false }: { startDownload?: boolea
     return leave;
   }, []);
   // The app is about to start again: nothing may be begun now.
-  useStayOpen(phase === 'verifying' || phase === 'installing');
+  const isAboutToRestart = phase === 'verifying' || phase === 'installing';
+  useStayOpen(isAboutToRestart);
+  // Without this screen it is fetched, but not installed. One that is forced waits right below.
+  const isWanted = decision?.kind === 'optional' && (startDownload || phase === 'downloading');
+  useLeaveCheck(isWanted && !isAboutToRestart, () => {
+    // Mechanics have no settings, and are asked again.
+    const next = isMechanic ? 'Besok ditawarkan lagi' : 'Lanjutkan di Pengaturan → Pembaruan aplikasi';
+    showMessage(`Versi ${decision?.feed.version} belum dipasang. ${next}`, { seconds: 8 });
+    return true;
+  });
   const isChecking = phase === 'checking';
   return (
     <Screen title="Pembaruan aplikasi">
@@ -76,7 +89,11 @@ export function UpdateScreen({ startDownload = false }: { startDownload?: boolea
             )}
           </div>
           {info !== null && <Alert severity="info">{info}</Alert>}
-          {error !== null && <Alert severity="error">{error}</Alert>}
+          {error !== null && (
+            <Alert ref={showFully} severity="error">
+              {error}
+            </Alert>
+          )}
           <UpdateCard {...state} />
           <Typography variant="body2" color="textSecondary">
             Data di HP tetap aman: versi baru dipasang di atas aplikasi lama, dan backup dibuat dulu sebelum memasang.
