@@ -1,6 +1,6 @@
 import { Hono } from 'hono';
 import type { Page } from 'playwright-core';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createServer } from '../server/app.ts';
 import { Phone } from './support/phone.ts';
 import { fillSetupWizard, signIn, typePin } from './support/steps.ts';
@@ -194,7 +194,8 @@ test('a first start that was cut off is made good by the next', async () => {
   const page = await phone.open();
   await page.getByRole('button', { name: 'Buat toko baru' }).waitFor();
   await page.goto(`${phone.address}icon.svg`);
-  await page.evaluate(cutFirstStartOff);
+  // The page that was left may hold its file for a moment.
+  await vi.waitFor(() => page.evaluate(cutFirstStartOff), 60_000);
   await page.goto(phone.address);
   await fillSetupWizard(page);
 });
