@@ -11,6 +11,7 @@ import { warnOfFullStores } from './store-list.ts';
 
 const { env } = process;
 const port = Number(env.PORT ?? 4173);
+const hostname = env.LISTEN_ADDRESS || undefined;
 const folder = env.DATA_FOLDER ?? 'data';
 const database = await openDatabase(env.DATABASE_URL, folder);
 // With another Postgres there may be no such folder.
@@ -22,8 +23,8 @@ const server = new Hono()
   .use('/toko/*', logRequest)
   .route('/', createRoutes(context));
 
-serve({ fetch: server.fetch, port }, () => {
-  console.log(`Kovani Bengkel: http://localhost:${port}`);
+serve({ fetch: server.fetch, port, hostname }, () => {
+  console.log(`Kovani Bengkel: http://${hostname ?? 'localhost'}:${port}`);
 });
 
 const lookForFullStores = () =>
