@@ -35,7 +35,7 @@ import {
 } from './order-records.ts';
 import { requireNoItems } from './other-trades/item-orders.ts';
 import { settleTripFees } from './other-trades/trip-fees.ts';
-import { mechanicOf } from './take-on-work.ts';
+import { isShared, mechanicOf } from './take-on-work.ts';
 import { answerForTakenOff } from './taken-off.ts';
 import { changedDetails, workshopDetails } from './workshop-details.ts';
 
@@ -176,9 +176,11 @@ function noteChangedLines(
   if (isInEstimate(order.status) && total !== order.estimate_total) {
     after.estimate_total = total;
   }
-  // An order goes along with its work, when all of that is given to somebody else.
+  // An order goes along with its work, when all of that is given to somebody else, and is nobody's once two share it.
   const handedOver = changes.change?.find(({ staffUserId }) => staffUserId !== undefined);
-  if (handedOver && !lines.some(({ staff_user_id }) => staff_user_id === order.assignee_user_id)) {
+  if (handedOver && isShared(lines)) {
+    after.assignee_user_id = null;
+  } else if (handedOver && !lines.some(({ staff_user_id }) => staff_user_id === order.assignee_user_id)) {
     after.assignee_user_id = handedOver.staffUserId;
   }
   if (Object.keys(after).length > 0) {

@@ -81,3 +81,44 @@ test('an order that the wrong mechanic has begun goes along with its work', asyn
   expect(mechanics()).toEqual([budi, budi]);
   expect((await store.call.workshop.loadMyBoard(false)).inProgress).toEqual([]);
 });
+
+test.each([
+  {
+    name: 'for whom a third one has begun it',
+    share: async ([first, second]: string[]) => {
+      await give(first, agus);
+      await give(second, budi);
+      await beginAs(addStaff(store, 'Made', 'PETUGAS'));
+    },
+  },
+  {
+    name: 'one of whom has begun it',
+    share: async ([first]: string[]) => {
+      await beginAs(agus);
+      await give(first, budi);
+    },
+  },
+  {
+    name: 'who do one piece of work together',
+    share: async ([first]: string[]) => {
+      await beginAs(agus);
+      await store.call.workshop.splitLine(order, String(first), budi);
+    },
+  },
+])('what is added to the work of two is nobody’s until somebody says whose: of two $name', async ({ share }) => {
+  await share([addOrderLine(store, order), addOrderLine(store, order)]);
+  await add('Poles bodi');
+  workAs(store, agus);
+  await store.call.serviceOrders.changeServiceOrderStatus(order, 'READY');
+  expect([mechanics()[0], mechanics().at(-1)]).toEqual([null, null]);
+});
+
+const give = (id: string | undefined, staffUserId: string) =>
+  store.call.serviceOrders.changeOrderLines(order, { change: [{ id: String(id), staffUserId }] });
+
+async function beginAs(mechanic: string): Promise<void> {
+  const { session } = store.context;
+  workAs(store, mechanic);
+  await begin();
+  workAs(store, session.userId);
+}

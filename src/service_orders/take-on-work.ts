@@ -7,7 +7,7 @@ import { addServiceOrderEvent, type OrderLine, type ServiceOrder, serviceOrderLi
 
 /**
  * A mechanic who works on an order is credited with all of it that nobody has yet. What was taken from its mechanic stays
- * nobody's, unless the order has none any more.
+ * nobody's, unless the order has none any more. Where two share an order, it takes somebody who knows to say whose the rest is.
  */
 export function takeOnWork(context: RequestContext, order: ServiceOrder, at: string): void {
   const { database, session } = context;
@@ -17,7 +17,8 @@ export function takeOnWork(context: RequestContext, order: ServiceOrder, at: str
   const isFree = ({ staff_user_id, no_mechanic }: OrderLine) =>
     staff_user_id === null && (assignee_user_id === null || no_mechanic === 0);
   const free = lines.filter(isFree);
-  if (mechanicId === null || (free.length === 0 && mechanicOf(order, lines) !== null)) return;
+  const isTheirs = assignee_user_id === null && isShared(lines);
+  if (mechanicId === null || isTheirs || (free.length === 0 && mechanicOf(order, lines) !== null)) return;
   for (const line of free) {
     const taken = { staff_user_id: mechanicId, no_mechanic: false };
     updateWhere(database, 'service_order_lines', taken, 'id = ?', [line.id]);
@@ -28,7 +29,12 @@ export function takeOnWork(context: RequestContext, order: ServiceOrder, at: str
 
 /** Who does what is added to an order, unless somebody says otherwise. */
 export const mechanicOf = ({ assignee_user_id }: ServiceOrder, lines: readonly OrderLine[]): string | null =>
-  assignee_user_id ?? lines.find(({ staff_user_id }) => staff_user_id !== null)?.staff_user_id ?? null;
+  assignee_user_id ?? (isShared(lines) ? null : (namedAmong(lines)[0] ?? null));
+
+/** Two work on these, and nobody knows which of them does what else there is. */
+export const isShared = (lines: readonly OrderLine[]): boolean => new Set(namedAmong(lines)).size > 1;
+
+const namedAmong = (lines: readonly OrderLine[]): string[] => lines.flatMap(({ staff_user_id }) => staff_user_id ?? []);
 
 /**
  * Who is credited with a line. What names nobody is done by the mechanic of its order: the counter may have added it before
