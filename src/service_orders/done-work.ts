@@ -138,6 +138,8 @@ export function markLaterWorkDone(database: AppDatabase, order: ServiceOrder, li
   const lines = serviceOrderLines(database, order.id).filter(({ id }) => lineIds.includes(id));
   const undone = undoneWhenReady(order, lines);
   for (const line of undone) noteDone(database, line, line.qty_milli);
+  // With a service among it, the order no longer keeps the reminder of an earlier visit.
+  if (undone.length > 0 && workshopDetails(order).nextService?.kept) saveNextServiceAtReady(database, order, nowIso());
   return undone;
 }
 
@@ -149,10 +151,7 @@ export function noteWorkDone(context: RequestContext, orderId: string, lineIds: 
     requireChangeableOrder(context, order);
     const done = markLaterWorkDone(database, order, lineIds);
     if (done.length === 0) return;
-    const now = nowIso();
-    // With a part among it, the order no longer keeps the reminder of an earlier visit.
-    if (workshopDetails(order).nextService?.kept) saveNextServiceAtReady(database, order, now);
     const names = done.map(({ description }) => description).join(', ');
-    addServiceOrderEvent(context, orderId, { at: now, note: `Sudah dikerjakan: ${names}` });
+    addServiceOrderEvent(context, orderId, { at: nowIso(), note: `Sudah dikerjakan: ${names}` });
   });
 }

@@ -60,7 +60,7 @@ test('a wash leaves the oil change where it is, until the oil is changed with it
   const [oil, wash] = [addGoods(store, { name: 'Oli' }), addService(store, 'Cuci', 15_000)];
   const takeIn = (odometer: number, variant_id: string) => {
     const order = addOrder(store, { status: 'IN_PROGRESS', details: { vehicleId, odometer } });
-    addOrderLine(store, order, { variant_id });
+    addOrderLine(store, order, { variant_id, description: 'Cuci' });
     return order;
   };
   const finish = async (order: string, isSaved: boolean) => {
@@ -85,4 +85,47 @@ test('a wash leaves the oil change where it is, until the oil is changed with it
   expect(await finish(takeIn(16_500, oil), true)).toEqual([18_500, 18_500]);
   await workshop.noteReminderSent(vehicleId);
   expect(await finish(takeIn(17_000, wash), true)).toEqual([19_000, 19_000]);
+});
+
+test.each([
+  { description: 'Cuci', km: 14_000 },
+  { description: 'Polish bodi', km: 14_000 },
+  { description: 'Oli rembes', km: 14_000, unit_price: 0, needs_price: 1 },
+  { description: 'Ganti OLI mesin', km: 15_700 },
+  { description: 'Service ringan', km: 15_700 },
+  { description: 'Tune-up', km: 15_700 },
+])('what somebody has typed is moved by a service alone, also without parts: $description', async ({ km, ...line }) => {
+  const store = openWorkshop();
+  const vehicleId = addVehicle(store, {}, { next_service_km: 14_000 });
+  const order = addOrder(store, { status: 'IN_PROGRESS', details: { vehicleId, odometer: 13_700 } });
+  addOrderLine(store, order, line);
+  await store.call.serviceOrders.changeServiceOrderStatus(order, 'READY');
+  expect(store.database.selectOne('SELECT next_service_km AS km FROM vehicles')).toEqual({ km });
+});
+
+test('a part that is still to come moves the reminder once it is fitted', async () => {
+  const store = openWorkshop();
+  const { serviceOrders, workshop } = store.call;
+  const vehicleId = addVehicle(store, {}, { next_service_km: 14_000 });
+  const order = addOrder(store, { status: 'IN_PROGRESS', details: { vehicleId, odometer: 13_700 } });
+  addOrderLine(store, order, { description: 'Cuci' });
+  const part = addOrderLine(store, order, { variant_id: addGoods(store, {}), description: 'Busi', special_order: 1 });
+  const reminder = () => store.database.selectOne('SELECT next_service_km AS km FROM vehicles')?.km;
+  await serviceOrders.changeServiceOrderStatus(order, 'READY');
+  expect(reminder()).toBe(14_000);
+  await workshop.markPartsFitted(order, [part]);
+  expect(reminder()).toBe(15_700);
+});
+
+test('what a wash has told its vehicle itself still follows its reading when it is finished twice', async () => {
+  const store = openWorkshop();
+  const { serviceOrders, workshop } = store.call;
+  const details = { vehicleId: addVehicle(store, {}), odometer: 12_000 };
+  const order = addOrder(store, { status: 'IN_PROGRESS', details });
+  addOrderLine(store, order, { description: 'Cuci' });
+  for (const status of ['READY', 'IN_PROGRESS', 'READY'] as const) {
+    await serviceOrders.changeServiceOrderStatus(order, status);
+  }
+  await workshop.changeWorkshopDetails(order, { odometer: 12_500 });
+  expect(store.database.selectOne('SELECT next_service_km AS km FROM vehicles')).toEqual({ km: 14_500 });
 });

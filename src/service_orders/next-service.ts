@@ -3,7 +3,8 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { addMonthsClamped, type DayKey, localDateOf } from '../core/dates.ts';
 import { type WorkshopSettings, workshopSettings } from '../store/workshop-settings.ts';
-import { latestApprovalsByLine, serviceOrderApprovals } from './line-approvals.ts';
+import { splitLinesByApproval } from './bill/billable-lines.ts';
+import { approvalsOfOrders } from './line-approvals.ts';
 import { ordersOfVehicle, type ServiceOrder, serviceOrderLines } from './order-records.ts';
 import { partsAmong } from './parts-among.ts';
 import { findVehicleRow, type Vehicle, wasReminded } from './vehicles/vehicle-records.ts';
@@ -28,8 +29,8 @@ function defaultNextKm({ vehicleType, odometer }: Served, { reminder, mode }: Wo
 }
 
 /**
- * What the order says of the next service. Work without parts, such as a wash, leaves the reminder of a visit with parts as it
- * is: the oil still has to be changed.
+ * What the order says of the next service. Only a service moves a reminder that lies ahead: after a wash the oil still has to be
+ * changed.
  */
 export function settledNextService(database: AppDatabase, order: ServiceOrder, today: DayKey): NextService | null {
   const { nextService: agreed } = workshopDetails(order);
@@ -48,7 +49,7 @@ function reminderToKeep(
   order: ServiceOrder,
   today: DayKey,
 ): Pick<NextService, 'date' | 'km'> | null {
-  const { vehicleId, odometer, odometerReset } = workshopDetails(order);
+  const { vehicleId, odometer, odometerReset, nextService: told, nextServiceBefore: before } = workshopDetails(order);
   const vehicle = findVehicleRow(database, vehicleId ?? '');
   if (!vehicle || odometerReset !== null) return null;
   const { next_service_date: date, next_service_km: km } = vehicle;
@@ -56,21 +57,22 @@ function reminderToKeep(
     (date ?? km) !== null &&
     (date === null || date > today) &&
     (km === null || km > (odometer ?? vehicle.odometer ?? 0));
+  const isOwn = before !== null && isScheduled(vehicle, told) && !isScheduled(vehicle, before);
   // Nobody is reminded of the same service twice: who has come after that would never hear again.
-  if (!isAhead || wasReminded(vehicle) || hasParts(database, order)) return null;
-  const hasSetIt = (visit: ServiceOrder): boolean =>
-    visit.status !== 'CANCELLED' &&
-    isScheduled(vehicle, workshopDetails(visit).nextService) &&
-    hasParts(database, visit);
-  return ordersOfVehicle(database, vehicle.id).some(hasSetIt) ? { date, km } : null;
+  return !isAhead || isOwn || wasReminded(vehicle) || isService(database, order) ? null : { date, km };
 }
 
-/** What the customer doesn't want is not fitted. */
-function hasParts(database: AppDatabase, { id }: ServiceOrder): boolean {
-  const latest = latestApprovalsByLine(serviceOrderApprovals(database, id));
-  const wanted = serviceOrderLines(database, id).filter((line) => latest.get(line.id)?.decision !== 'DECLINED');
-  return partsAmong(database, wanted).size > 0;
+/** Parts were fitted, or the work is called so: some riders bring their own oil. */
+function isService(database: AppDatabase, { id, kind }: ServiceOrder): boolean {
+  const lines = serviceOrderLines(database, id);
+  const { billed, pending } = splitLinesByApproval(kind, lines, approvalsOfOrders(database, [id]));
+  const wanted = billed.length > 0 ? billed : pending;
+  const done = lines.filter((line) => wanted.includes(line.id) && !(line.special_order && !line.part_arrived_at));
+  return partsAmong(database, done).size > 0 || done.some(({ description }) => serviceNames.test(description));
 }
+
+/** As words of their own: "Polish" has no oil in it. */
+const serviceNames = /(?<!\p{L})(oli|servis|service|tune[\s-]*up)(?!\p{L})/iu;
 
 /**
  * What was reckoned from a reading follows when that is put right, and so does what the vehicle has passed by then. What

@@ -15,7 +15,7 @@ const nextServiceShape = v.object({
   advice: text,
   /** Somebody was shown all of it: what is empty is meant so, and earlier advice is answered. */
   asked: orUndefined(v.literal(true)),
-  /** An earlier visit has set it, and this one had no parts: with some it would no longer hold. */
+  /** It was there before, and this visit was no service: with one it would no longer hold. */
   kept: orUndefined(v.literal(true)),
 });
 
