@@ -124,8 +124,17 @@ test('who takes money hears for two days what was done on a vehicle before its p
   addOrderLine(store, late.order, { description: 'Cek rem', unit_price: 0 });
   const more = await fetched('WO-8');
   store.database.execute('UPDATE service_order_lines SET qty_milli = 3000 WHERE id = ?', [more.lineId]);
+  const noted = await fetched('WO-9');
+  addLineApproval(store, noted.lineId, 'APPROVED');
+  addOrderLine(store, noted.order, busi);
+  const finding = { description: 'Ban tipis', unit_price: 0, needs_price: true };
+  addOrderLine(store, noted.order, finding);
   const declined = await fetched('declined');
-  addLineApproval(store, addOrderLine(store, declined.order, busi), 'DECLINED');
+  for (const line of [busi, finding]) addLineApproval(store, addOrderLine(store, declined.order, line), 'DECLINED');
+  // What is found on a claim needs no price before the vehicle is fetched.
+  const claim = addOrder(store, { kind: 'WARRANTY', number: 'claim', status: 'READY' });
+  addOrderLine(store, claim, finding);
+  await store.call.serviceOrders.pickUpOrder(claim, pickup(0));
   const dearer = await fetched('other price');
   store.database.execute('UPDATE service_order_lines SET unit_price = 50000 WHERE id = ?', [dearer.lineId]);
   const sale_id = 'not here yet';
@@ -137,6 +146,7 @@ test('who takes money hears for two days what was done on a vehicle before its p
   expect(await unbilled()).toEqual([
     { id: late.order, number: 'WO-7', plate: 'B 1234 XYZ', names: ['Busi'], amount: 40_000 },
     { id: more.order, number: 'WO-8', plate: 'B 1234 XYZ', names: ['Busi'], amount: 80_000 },
+    { id: noted.order, number: 'WO-9', plate: 'B 1234 XYZ', names: ['Busi', 'Ban tipis'], amount: 40_000 },
   ]);
   workAs(store, addStaff(store, 'Joko', 'PETUGAS'));
   expect(await unbilled()).toEqual([]);

@@ -80,8 +80,8 @@ export function WorkshopNow({ today, jobs, unbilled, arrivedParts, dueCount }: W
         <NoticeCard
           key={id}
           id="home-unbilled-card"
-          title={`${number} diambil, belum ditagih: ${names.join(', ')}`}
-          text={[plate, formatRupiah(amount)].filter(Boolean).join(' · ')}
+          title={`${number} diambil, belum masuk nota: ${names.join(', ')}`}
+          text={[plate, amount > 0 && formatRupiah(amount)].filter(Boolean).join(' · ')}
           icon={Unbilled}
           open={() => openOrder(id)}
         />

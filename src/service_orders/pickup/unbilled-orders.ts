@@ -5,20 +5,19 @@ import { currentLocationId } from '../../core/location.ts';
 import { hasMultipleStores } from '../../core/outlets.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import { daysAgo } from '../../core/time.ts';
-import { billableLinesOfOrders } from '../bill/billable-lines.ts';
 import { estimateTotalOfLines } from '../bill/line-totals.ts';
 import { catchAllVariantIds } from '../catch-all-variants.ts';
 import { soldAs } from '../kept-lines.ts';
-import { isDeclinedSql } from '../line-approvals.ts';
+import { approvalsOfOrders, isDeclinedSql, latestApprovalsByLine } from '../line-approvals.ts';
 import { workshopKindsSql } from '../order-kinds.ts';
-import type { OrderLine, ServiceOrder } from '../order-records.ts';
+import { linesOfOrders, type OrderLine, type ServiceOrder } from '../order-records.ts';
 
 /** An order that was paid and fetched before the phone at the counter heard of all that was done for it. */
 export interface UnbilledOrder {
   id: string;
   number: string;
   plate: string | null;
-  /** What its customer hasn't paid for. */
+  /** What isn't on its bill. What a mechanic has noted without a price was done, or only seen. */
   names: string[];
   amount: number;
 }
@@ -33,17 +32,24 @@ export function unbilledOrders(context: RequestContext): UnbilledOrder[] {
     { sql: `+o.status = 'PICKED_UP' AND +o.kind IN ${workshopKindsSql}`, params: [] },
     locationFilterSql('+o.location_id', hasMultipleStores(database) ? currentLocationId(database) : null),
   );
-  const orders = database.selectAll<ServiceOrder & { plate: string | null }>(
-    `SELECT o.*, o.details_json ->> 'plate' AS plate FROM service_orders o LEFT JOIN sales s ON s.id = o.sale_id
-     WHERE ${sql} AND o.prepaid_sale_id IS NULL AND (o.sale_id IS NULL OR s.status = 'COMPLETED') AND 1000 * coalesce(s.subtotal, 0) < (
+  const orders = database.selectAll<ServiceOrder & { plate: string | null; isShort: boolean }>(
+    `SELECT o.*, o.details_json ->> 'plate' AS plate, o.prepaid_sale_id IS NULL AND 1000 * coalesce(s.subtotal, 0) < (
        SELECT total(unit_price * qty_milli) FROM service_order_lines l
-       WHERE order_id = o.id AND needs_price = 0 AND NOT ${isDeclinedSql})
+       WHERE order_id = o.id AND needs_price = 0 AND NOT ${isDeclinedSql}) AS isShort
+     FROM service_orders o LEFT JOIN sales s ON s.id = o.sale_id
+     WHERE ${sql} AND (o.sale_id IS NULL OR s.status = 'COMPLETED')
+       AND (isShort OR EXISTS (SELECT 1 FROM service_order_lines WHERE order_id = o.id AND needs_price = 1))
      ORDER BY o.picked_up_at, o.id`,
     params,
   );
-  const billable = billableLinesOfOrders(database, orders);
+  const ids = orders.map(({ id }) => id);
+  const linesOf = linesOfOrders(database, ids);
+  const answers = latestApprovalsByLine(approvalsOfOrders(database, ids));
   return orders.flatMap((order) => {
-    const lines = unsoldLines(database, order, billable.get(order.id)?.lines ?? []);
+    const wanted = (linesOf.get(order.id) ?? []).filter(({ id }) => answers.get(id)?.decision !== 'DECLINED');
+    // No vehicle leaves before its findings have a price, and each price an answer: what lacks one came later.
+    const findings = wanted.filter(({ needs_price }) => order.kind === 'WORKSHOP' && needs_price === 1);
+    const lines = [...(order.isShort ? unsoldLines(database, order, wanted) : []), ...findings];
     if (lines.length === 0) return [];
     const { id, number, plate } = order;
     return {
