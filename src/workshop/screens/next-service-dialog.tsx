@@ -71,6 +71,9 @@ export function NextServiceDialog({ order, start }: NextServiceDialogProps) {
       <Typography variant="body2" color="textSecondary">
         Muncul di nota & daftar jatuh tempo servis; mana yang lebih dulu.
       </Typography>
+      <Typography variant="body2" color="textSecondary">
+        "Lewati" tetap memakai jadwal biasa. KM dan tanggal dikosongkan: tidak ada pengingat.
+      </Typography>
     </FormDialog>
   );
 }
