@@ -135,7 +135,7 @@ const JobCounters = ({ jobs }: { jobs: JobCounts }) => (
       },
       { id: 'home-parts', label: 'Menunggu part', icon: Parts, count: jobs.waitingForParts, opened: 'parts' },
       { id: 'home-ready', label: 'Siap diambil', icon: Ready, count: jobs.ready, opened: 'ready' },
-      { id: 'home-late', label: 'Terlambat', icon: Late, count: jobs.overdue, isUrgent: true },
+      { id: 'home-late', label: 'Terlambat', icon: Late, count: jobs.overdue, opened: 'late', isUrgent: true },
     ]}
   />
 );

@@ -164,7 +164,7 @@ const WorkNow = ({ jobs: { inProgress, waitingForParts, ready, overdue } }: Pick
       { id: 'report-working', label: 'Dikerjakan', icon: Build, count: inProgress, opened: 'working' },
       { id: 'report-waiting', label: 'Menunggu part', icon: Waiting, count: waitingForParts, opened: 'parts' },
       { id: 'report-ready', label: 'Siap diambil', icon: Ready, count: ready, opened: 'ready' },
-      { id: 'report-late', label: 'Terlambat', icon: Late, count: overdue, isUrgent: true },
+      { id: 'report-late', label: 'Terlambat', icon: Late, count: overdue, opened: 'late', isUrgent: true },
     ]}
   />
 );

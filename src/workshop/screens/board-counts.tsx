@@ -1,7 +1,7 @@
 import { useNavigator } from 'kovani_mobile_ui';
 import type { ComponentType } from 'react';
 import { StatusCardGrid } from '../../screen_pieces/status-cards.tsx';
-import { WorkshopBoardScreen } from './workshop-board-screen.tsx';
+import { type OpenedColumn, WorkshopBoardScreen } from './workshop-board-screen.tsx';
 
 interface BoardCount {
   id: string;
@@ -9,7 +9,7 @@ interface BoardCount {
   icon: ComponentType;
   count: number;
   /** The column that a tap opens; without one it is the first. */
-  opened?: 'working' | 'parts' | 'ready';
+  opened?: OpenedColumn;
   /** Nobody should have to wait here. */
   isUrgent?: boolean;
 }

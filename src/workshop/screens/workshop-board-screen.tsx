@@ -4,10 +4,15 @@ import type { WorkshopBoard } from '../workshop-board.ts';
 import type { BoardColumn } from './board-columns.tsx';
 import { BoardScreen } from './board-screen.tsx';
 
+/** "late" is the first one with a vehicle that is late. */
+export type OpenedColumn = 'working' | 'parts' | 'ready' | 'late';
+
 /** Every vehicle that is here. */
-export function WorkshopBoardScreen({ opened }: { opened?: 'working' | 'parts' | 'ready' }) {
+export function WorkshopBoardScreen({ opened }: { opened?: OpenedColumn }) {
   const board = useReadByTheClock(call.workshop.loadWorkshopBoard);
-  return <BoardScreen title="Papan bengkel" board={board} columnsOf={columnsOf} opened={opened} />;
+  const late = board && columnsOf(board).find(({ cards }) => cards.some(({ isOverdue }) => isOverdue));
+  const column = opened === 'late' ? late?.key : opened;
+  return <BoardScreen title="Papan bengkel" board={board} columnsOf={columnsOf} opened={column} />;
 }
 
 const columnsOf = ({ queued, inProgress, waitingForParts, ready }: WorkshopBoard): BoardColumn[] => [
