@@ -112,17 +112,17 @@ export function drawerCountedSince(
 }
 
 /**
- * The shift in which cash had left a drawer by the time it was counted: that of the person who is asked for, or else the
- * one that missed most.
+ * The shifts in which cash may have left a drawer by the time it was counted: first those of the person who is asked for, then
+ * the one that missed most.
  */
-export const shiftCountedSince = (
+export const shiftsCountedSince = (
   database: AppDatabase,
   locationId: string,
   at: string,
   userId: string,
-): Row<'shifts'> | null =>
-  database.selectOne(
+): Row<'shifts'>[] =>
+  database.selectAll(
     `SELECT * FROM shifts WHERE location_id = ?1 AND closed_at >= ?2 AND opened_at <= ?2 AND known_cash IS NOT NULL
-     ORDER BY user_id = ?3 DESC, cash_diff, id LIMIT 1`,
+     ORDER BY user_id = ?3 DESC, cash_diff, id`,
     [locationId, at, userId],
   );

@@ -15,7 +15,7 @@ import { cashBookingShift } from './booking-shift.ts';
 import { accountBalance, accountForPaymentMethod, ensureOutletDrawerAccount } from './cash-accounts.ts';
 import { type CashMovement, recordCashMovement } from './cash-movements.ts';
 import { cashRecordingMode } from './cash-settings.ts';
-import { drawerCountedSince, shiftCountedSince } from './counted-cash.ts';
+import { drawerCountedSince, expectedByToday, shiftsCountedSince } from './counted-cash.ts';
 import { expectedCashOf } from './drawer-chain.ts';
 import { currentDrawerChain } from './drawer-checkpoints.ts';
 import { nextDrawerOpening } from './drawer-opening.ts';
@@ -60,8 +60,11 @@ export function bookExpenseOnDrawer(
   if (locationId === null) return null;
   // Forms tell the minute. What is paid in this one is paid after each count, also where this phone's clock is behind.
   const at = isRecent(paidAt, 60_000) ? undefined : paidAt;
-  const counted = at === undefined ? null : countedDrawer(context, locationId, at, expense);
-  const left = drawerId === takenBefore && !counted ? cashOutsideShifts(context, locationId) : null;
+  const found = at === undefined ? null : countedDrawer(context, locationId, at, expense);
+  const wasTaken = drawerId === takenBefore;
+  // What was taken between two shifts is easily dated into the first: that one has missed nothing.
+  const counted = wasTaken && found && !isMostOf(found.missing, booking.amount) ? null : found;
+  const left = wasTaken && !counted ? cashOutsideShifts(context, locationId) : null;
   if (left !== null) {
     if (left >= 0) return null;
     throw invalidError(`Di luar laci kasir hanya tercatat ${formatRupiah(left + booking.amount)}`, 'amount');
@@ -181,34 +184,63 @@ function hasExplainedCount(database: AppDatabase, shift: Row<'shifts'>, paid: Ro
   return countedAt != null && countedAt >= paid.at && countedAt < paid.created_at;
 }
 
+/** A count of a drawer that money had left by then, as far as is said. */
+interface CountedDrawer {
+  drawer: Row<'shifts'>;
+  /** As much lay there as was expected, or more where the count has found that. */
+  cash: number;
+  /** When the money left it. */
+  at: string;
+  countedAt: string;
+  /** By all that is known today. */
+  missing: number;
+}
+
+/** Few counts are right to the last coin: half of an amount tells that it is meant. */
+export const isMostOf = (part: number, amount: number): boolean => 2 * part >= amount;
+
+/** Of several counts the one that has missed an amount: its loss comes closest. */
+export const closestLoss = <Count extends { missing: number }>(counts: readonly Count[], amount: number) =>
+  counts
+    .filter(({ missing }) => isMostOf(missing, amount))
+    .sort((a, b) => Math.abs(a.missing - amount) - Math.abs(b.missing - amount))[0];
+
 /**
- * The drawer that somebody has counted since the money left it. What a count has missed then is explained, and nothing
- * leaves the drawer of today. As much lay there as was expected, or more where the count has found that.
+ * The drawer that somebody has counted since the money left it: of several the one that has missed it. What a count has missed
+ * then is explained, and nothing leaves the drawer of today.
  */
 export function countedDrawer(
   context: RequestContext,
   locationId: string,
   at: string,
   { drawerId, amount }: Pick<AccountCash, 'drawerId' | 'amount'>,
-): { drawer: Row<'shifts'>; cash: number; at: string } | null {
+): CountedDrawer | null {
   const { database, session } = context;
-  const wasTaken = drawerId === takenBefore;
-  const chosen = wasTaken ? null : cashierDrawer(context, locationId, drawerId);
+  const chosen = drawerId === takenBefore ? null : cashierDrawer(context, locationId, drawerId);
   if (chosen && chosen.opened_at <= at) return null;
-  // What was taken between two shifts is easily dated into the first: that one has missed nothing.
-  const hasMissed = (difference: number | null) => !wasTaken || (difference ?? 0) <= -amount;
-  const shift = shiftCountedSince(database, locationId, at, chosen?.user_id ?? session.userId);
-  if (shift) {
-    const cash = Math.max(shift.expected_cash ?? 0, shift.counted_cash ?? 0);
-    return hasMissed(shiftDifference(database, shift.id)) ? { drawer: shift, cash, at } : null;
-  }
+  const shifts = shiftsCountedSince(database, locationId, at, chosen?.user_id ?? session.userId).map((drawer) => ({
+    drawer,
+    cash: Math.max(drawer.expected_cash ?? 0, drawer.counted_cash ?? 0),
+    at,
+    countedAt: drawer.closed_at as string,
+    missing: -(shiftDifference(database, drawer.id) ?? 0),
+  }));
+  // A cashier pays from no drawer but their own.
+  const missed = hasPermission(context, 'finance.manage') ? closestLoss(shifts, amount) : undefined;
+  const shift = missed ?? shifts[0];
+  if (shift) return shift;
   const count = drawerCountedSince(database, locationId, at);
   const drawer = count && findRow(database, 'shifts', count.drawerId);
-  if (!drawer || !hasMissed(count.counted - count.expected)) return null;
+  if (!drawer) return null;
   // It looks no further back than to where the cash of its drawers begins, and must find that money.
   const { since } = count.known;
-  const cash = Math.max(count.expected, count.counted);
-  return { drawer, cash, at: at > since ? at : millisecondsAfter(since, 1) };
+  return {
+    drawer,
+    cash: Math.max(count.expected, count.counted),
+    at: at > since ? at : millisecondsAfter(since, 1),
+    countedAt: count.at,
+    missing: expectedByToday(database, count) - count.counted,
+  };
 }
 
 /** A drawer in which the cash of an account may lie. */

@@ -1,9 +1,8 @@
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { isCashierShiftSql } from '../core/shift-kinds.ts';
 import { daysAgo, millisecondsAfter } from '../core/time.ts';
-import { countedDrawer, outletOfDrawer } from './drawer-expenses.ts';
-import { shiftDifference } from './late-cash.ts';
-import { lastClosedShift } from './shifts.ts';
+import { closestLoss, countedDrawer, outletOfDrawer } from './drawer-expenses.ts';
 
 export interface TakenCash {
   /** Null for the drawer here. */
@@ -13,7 +12,7 @@ export interface TakenCash {
   amount: number;
 }
 
-/** A cashier's count at which cash was missing. */
+/** A count at which cash was missing. */
 export interface ShortCount {
   at: string;
   missing: number;
@@ -21,21 +20,32 @@ export interface ShortCount {
   takenAt: string;
 }
 
+const outletOf = ({ database }: RequestContext, accountId: string | null): string | null =>
+  accountId === null ? currentLocationId(database) : outletOfDrawer(database, accountId);
+
 /**
- * The last count of an outlet's drawer, if as much was missing there as somebody takes out only now: mostly it had been taken
- * by then. Not where it comes from another drawer, which was open at that time already.
+ * The count of the last days whose loss comes closest to what somebody takes out only now: mostly it had been taken by then. Not
+ * where it comes from another drawer, which was open at that time already.
  */
 export function loadShortCount(context: RequestContext, taken: TakenCash): ShortCount | null {
   const { database } = context;
   const { accountId, amount } = taken;
-  const locationId = accountId === null ? currentLocationId(database) : outletOfDrawer(database, accountId);
-  const last = locationId && lastClosedShift(database, locationId, daysAgo(3));
-  if (!last) return null;
-  const missing = -(shiftDifference(database, last.id) ?? 0);
-  // A small expense has nothing to do with a large loss.
-  if (amount <= 0 || missing < amount || missing > 2 * amount) return null;
-  // What was taken in the last minute counts as taken now, and what was taken before a shift isn't missing from it.
-  const [, takenAt] = [last.openedAt, millisecondsAfter(last.closedAt, -60_000)].sort() as [string, string];
-  const isExplained = countedDrawer(context, locationId, takenAt, taken)?.drawer.id === last.id;
-  return isExplained ? { at: last.closedAt, missing, takenAt } : null;
+  const locationId = outletOf(context, accountId);
+  if (locationId === null || amount <= 0) return null;
+  const counts = database.selectAll<{ openedAt: string; countedAt: string }>(
+    `SELECT opened_at AS openedAt, closed_at AS countedAt FROM shifts
+     WHERE location_id = ?1 AND closed_at >= ?2 AND ${isCashierShiftSql}
+     UNION ALL SELECT '', at FROM audit_logs WHERE action = 'CASH_COUNT' AND location_id = ?1 AND at >= ?2
+     ORDER BY countedAt DESC`,
+    [locationId, daysAgo(3)],
+  );
+  const short = counts.flatMap(({ openedAt, countedAt }) => {
+    // What was taken in the last minute counts as taken now, and what was taken before a shift isn't missing from it.
+    const [, takenAt] = [openedAt, millisecondsAfter(countedAt, -60_000)].sort() as [string, string];
+    const counted = countedDrawer(context, locationId, takenAt, taken);
+    // A small expense has nothing to do with a large loss.
+    if (!counted || counted.countedAt !== countedAt || counted.missing > 2 * amount) return [];
+    return [{ at: countedAt, missing: counted.missing, takenAt }];
+  });
+  return closestLoss(short, amount) ?? null;
 }

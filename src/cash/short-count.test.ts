@@ -1,0 +1,72 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { currentLocationId } from '../core/location.ts';
+import { addStaff, workAs } from '../testing/test-staff.ts';
+import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+import { accountBalance, ensureOutletDrawerAccount } from './cash-accounts.ts';
+
+let store: TestStore;
+let [owner, sari, budi] = ['', '', ''];
+const setTime = (time: string) => vi.setSystemTime(`2026-01-${time}:00+07:00`);
+beforeEach(async () => {
+  setTime('05T08:00');
+  store = openWorkshop();
+  owner = store.context.session.userId;
+  [sari, budi] = [addStaff(store, 'Sari', 'CASHIER'), addStaff(store, 'Budi', 'CASHIER')];
+  await store.call.cash.answerFirstCashQuestion(500_000);
+});
+
+const inAccount = ({ database }: TestStore) =>
+  accountBalance(database, ensureOutletDrawerAccount(database, currentLocationId(database)));
+
+/** What cashiers answer for, by all that is known today. */
+const answerable = ({ database }: TestStore) =>
+  database.selectAll(
+    `SELECT user_id AS cashier, sum(iif(direction = 'IN', amount, -amount)) AS difference FROM account_transactions
+     WHERE ref_type IN ('cash_count', 'shift_close') AND user_id IS NOT NULL GROUP BY user_id HAVING difference <> 0`,
+  );
+
+test('what is noted late is held against the count of the last days that has missed it', async () => {
+  const { call } = store;
+  const counts: [string, number][] = [
+    ['05T12:00', 380_000],
+    ['05T17:00', 79_500],
+    ['06T17:00', 79_500],
+  ];
+  workAs(store, sari);
+  for (const [time, cash] of counts) {
+    setTime(time);
+    await call.cash.countDailyDrawer(cash, '');
+  }
+  setTime('06T18:00');
+  workAs(store, owner);
+  const missed = (amount: number) => call.cash.loadShortCount({ accountId: null, drawerId: null, amount });
+  expect(await missed(100_000)).toMatchObject({ at: '2026-01-05T05:00:00.000Z', missing: 120_000 });
+  const count = await missed(300_000);
+  expect(count).toMatchObject({ at: '2026-01-05T10:00:00.000Z', missing: 300_500 });
+  await call.finance.depositToCompanyCash(300_000, '', null, count?.takenAt);
+  expect(await missed(300_000)).toBeNull();
+  expect([inAccount(store), answerable(store)]).toEqual([79_500, [{ cashier: sari, difference: -120_500 }]]);
+});
+
+test('a cashier is relieved of what an owner took, though a colleague has closed her shift later', async () => {
+  const { call } = store;
+  await call.cash.changeCashMode('SHIFT');
+  workAs(store, sari);
+  await call.cash.openShift(500_000);
+  workAs(store, budi);
+  await call.cash.openShift(0);
+  setTime('05T16:00');
+  workAs(store, sari);
+  await call.cash.closeOwnShift(100_500, '');
+  setTime('05T20:00');
+  workAs(store, budi);
+  await call.cash.closeOwnShift(0, '');
+  // It is his drawer that is open now.
+  setTime('06T08:00');
+  await call.cash.openShift(100_500);
+  workAs(store, owner);
+  const count = await call.cash.loadShortCount({ accountId: null, drawerId: null, amount: 400_000 });
+  expect(count).toMatchObject({ at: '2026-01-05T09:00:00.000Z', missing: 399_500 });
+  await call.finance.depositToCompanyCash(400_000, '', null, count?.takenAt);
+  expect([inAccount(store), answerable(store)]).toEqual([100_500, []]);
+});
