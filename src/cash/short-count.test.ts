@@ -1,8 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { currentLocationId } from '../core/location.ts';
+import { payExpense } from '../testing/test-expenses.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { accountBalance, ensureOutletDrawerAccount } from './cash-accounts.ts';
+import type { CashRecordingMode } from './recording-mode.ts';
 
 let store: TestStore;
 let [owner, sari, budi] = ['', '', ''];
@@ -24,6 +26,39 @@ const answerable = ({ database }: TestStore) =>
     `SELECT user_id AS cashier, sum(iif(direction = 'IN', amount, -amount)) AS difference FROM account_transactions
      WHERE ref_type IN ('cash_count', 'shift_close') AND user_id IS NOT NULL GROUP BY user_id HAVING difference <> 0`,
   );
+
+const kinds: Record<string, (at: string) => Promise<unknown>> = {
+  deposit: (at) => store.call.finance.depositToCompanyCash(400_000, '', null, at),
+  prive: (at) => payExpense(store, { amount: 400_000, at, isPrive: true }),
+  receipt: (at) => payExpense(store, { amount: 400_000, at }),
+};
+
+test.each<[string, CashRecordingMode, kind: string, counted: [number, number], left: number]>([
+  ['still lay there at both counts', 'NO_SHIFT', 'deposit', [500_000, 500_000], 100_000],
+  ['still lay there at both counts', 'SHIFT', 'prive', [500_000, 500_000], 100_000],
+  ['was missing at the second one, but for a coin', 'NO_SHIFT', 'prive', [500_000, 100_500], 100_500],
+  ['was missing at the second one, but for a coin', 'SHIFT', 'deposit', [500_000, 100_500], 100_500],
+  ['was missing at the first one', 'NO_SHIFT', 'deposit', [300_000, 300_000], 300_000],
+  ['was missing at the first one', 'SHIFT', 'deposit', [300_000, 300_000], 300_000],
+  ['was only forgotten', 'NO_SHIFT', 'receipt', [500_000, 500_000], 500_000],
+  ['was only forgotten', 'SHIFT', 'receipt', [500_000, 500_000], 500_000],
+])('cash that %s: %s, %s', async (_, mode, kind, counted, left) => {
+  const { call } = store;
+  if (mode === 'SHIFT') await call.cash.changeCashMode(mode);
+  let before = 500_000;
+  for (const [index, cash] of counted.entries()) {
+    workAs(store, index === 0 ? sari : budi);
+    setTime(`0${5 + index}T08:10`);
+    if (mode === 'SHIFT') await call.cash.openShift(before);
+    setTime(`0${5 + index}T20:03`);
+    await (mode === 'SHIFT' ? call.cash.closeOwnShift(cash, '') : call.cash.countDailyDrawer(cash, ''));
+    before = cash;
+  }
+  setTime('06T21:00');
+  workAs(store, owner);
+  await kinds[kind]?.('2026-01-05T13:00:00.000Z');
+  expect([inAccount(store), answerable(store)]).toEqual([left, []]);
+});
 
 test('what is noted late is held against the count of the last days that has missed it', async () => {
   const { call } = store;

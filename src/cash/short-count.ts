@@ -1,14 +1,14 @@
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { isCashierShiftSql } from '../core/shift-kinds.ts';
-import { daysAgo, millisecondsAfter } from '../core/time.ts';
-import { closestLoss, countedDrawer, outletOfDrawer } from './drawer-expenses.ts';
+import { daysAfter, daysAgo, isRecent, millisecondsAfter } from '../core/time.ts';
+import { closestLoss, countedDrawer, isMostOf, outletOfDrawer } from './drawer-expenses.ts';
 
 export interface TakenCash {
   /** Null for the drawer here. */
   accountId: string | null;
   /** Whose drawer it is, where several cashiers are on duty. */
-  drawerId: string | null;
+  drawerId?: string | null;
   amount: number;
 }
 
@@ -48,4 +48,38 @@ export function loadShortCount(context: RequestContext, taken: TakenCash): Short
     return [{ at: countedAt, missing: counted.missing, takenAt }];
   });
   return closestLoss(short, amount) ?? null;
+}
+
+/**
+ * When cash that somebody took has left its drawer: they easily tell a time before a count at which it still lay there, as that
+ * hasn't missed it. Decided once, at the booking, as other phones may know of other counts.
+ */
+export function timeTaken(context: RequestContext, taken: TakenCash, at: string): string {
+  const locationId = outletOf(context, taken.accountId);
+  if (locationId === null || isRecent(at, 60_000)) return at;
+  const counted = countedDrawer(context, locationId, at, taken);
+  // Where the cash of a drawer begins only later, its count says nothing of the time before.
+  if (counted && (isMostOf(counted.missing, taken.amount) || counted.at !== at)) return at;
+  const later = counted
+    ? millisecondsAfter(counted.countedAt, 1)
+    : openingWithCash(context, locationId, at, taken.amount);
+  // A clock that once stood far ahead is no reason to follow it.
+  return later === null || later > daysAfter(new Date(), 1) ? at : timeTaken(context, taken, later);
+}
+
+/**
+ * When the next shift was opened after a time between two, if the cash still lay there: who opens one counts, too. Null while
+ * that one is open.
+ */
+function openingWithCash({ database }: RequestContext, locationId: string, at: string, amount: number): string | null {
+  const next = database.selectOne<{ openedAt: string; closedAt: string | null; missing: number | null }>(
+    `SELECT opened_at AS openedAt, closed_at AS closedAt,
+       (SELECT counted_cash FROM shifts last WHERE last.location_id = next.location_id AND last.closed_at <= next.opened_at
+        ORDER BY last.closed_at DESC LIMIT 1) - opening_cash AS missing
+     FROM shifts next WHERE location_id = ? AND coalesce(closed_at, '~') > ? AND ${isCashierShiftSql}
+     ORDER BY opened_at, id LIMIT 1`,
+    [locationId, at],
+  );
+  const isBetween = next && next.openedAt > at && next.closedAt !== null && next.missing !== null;
+  return isBetween && !isMostOf(next.missing as number, amount) ? next.openedAt : null;
 }

@@ -1,5 +1,6 @@
 import { recordAccountTransaction } from '../cash/account-transactions.ts';
 import { bookExpenseOnDrawer } from '../cash/drawer-expenses.ts';
+import { timeTaken } from '../cash/short-count.ts';
 import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { nextDocumentNumber } from '../core/numbers.ts';
 import type { RequestContext } from '../core/request-context.ts';
@@ -25,6 +26,8 @@ export function bookExpense(context: RequestContext, expense: BookedExpense): st
   const { database, session } = context;
   const { id, category, amount, at, accountId, drawerId, payee, note, locationId, isPrive } = expense;
   const now = nowIso();
+  // The expense itself keeps the time that was told.
+  const leftAt = isPrive ? timeTaken(context, expense, at) : at;
   const number = nextDocumentNumber(database, 'EXP');
   insertRow(database, 'expenses', {
     id,
@@ -46,7 +49,7 @@ export function bookExpense(context: RequestContext, expense: BookedExpense): st
     accountId,
     direction: 'OUT',
     amount,
-    at,
+    at: leftAt,
     category: 'EXPENSE',
     refType: 'expense',
     refId: id,
@@ -55,7 +58,7 @@ export function bookExpense(context: RequestContext, expense: BookedExpense): st
     note: [number, category, payee].filter(Boolean).join(' · '),
   });
   const reason = `${number} · ${isPrive ? 'Prive' : category}`;
-  const shiftId = bookExpenseOnDrawer(context, { id, accountId, drawerId, amount, at, reason });
+  const shiftId = bookExpenseOnDrawer(context, { id, accountId, drawerId, amount, at: leftAt, reason });
   if (shiftId) updateWhere(database, 'expenses', { shift_id: shiftId }, 'id = ?', [id]);
   return number;
 }

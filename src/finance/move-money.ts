@@ -7,6 +7,7 @@ import {
   requireActiveAccount,
 } from '../cash/cash-accounts.ts';
 import { bookExpenseOnDrawer, bookIncomeOnDrawer } from '../cash/drawer-expenses.ts';
+import { timeTaken } from '../cash/short-count.ts';
 import { hasPermission } from '../core/access.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import { hasRow } from '../core/database/rows.ts';
@@ -135,8 +136,9 @@ type Move = Omit<Parameters<typeof recordTransferPair>[1], 'at' | 'groupId' | 'n
 
 /** Books both accounts, and the drawers behind them. Gives the id that both sides share. */
 function moveMoney(context: RequestContext, move: Move): string {
-  const { fromDrawerId, toDrawerId, at = nowIso(), ...accounts } = move;
+  const { fromDrawerId, toDrawerId, at: toldAt = nowIso(), ...accounts } = move;
   const { fromAccountId, toAccountId, amount, note: reason } = accounts;
+  const at = timeTaken(context, { accountId: fromAccountId, drawerId: fromDrawerId, amount }, toldAt);
   const groupId = uuidV7();
   const [outId, inId] = recordTransferPair(context, { ...accounts, at, groupId });
   bookExpenseOnDrawer(context, { id: outId, accountId: fromAccountId, drawerId: fromDrawerId, amount, at, reason });
