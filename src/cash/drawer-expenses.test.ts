@@ -84,6 +84,28 @@ test('what was taken between two shifts leaves the account and no drawer, unless
   expect(inAccount()).toBe(200_000);
 });
 
+// Where the second cashier has counted the money, too, it was taken only later.
+test.each([100_000, 500_000])('cash that was taken between two shifts is missing from neither: %i', async (opening) => {
+  vi.setSystemTime('2026-01-05T01:00:00Z');
+  const store = openWorkshop();
+  const { call } = store;
+  const owner = store.context.session.userId;
+  await call.cash.changeCashMode('SHIFT');
+  workAs(store, addStaff(store, 'Sari', 'CASHIER'));
+  await call.cash.openShift(500_000);
+  vi.setSystemTime('2026-01-05T13:00:00Z');
+  await call.cash.closeOwnShift(500_000, '');
+  vi.setSystemTime('2026-01-06T01:00:00Z');
+  const budi = addStaff(store, 'Budi', 'CASHIER');
+  workAs(store, budi);
+  await call.cash.openShift(opening);
+  vi.setSystemTime('2026-01-06T02:00:00Z');
+  workAs(store, owner);
+  await call.finance.depositToCompanyCash(400_000, '', null, '2026-01-05T14:00:00.000Z');
+  workAs(store, budi);
+  expect(await call.cash.closeOwnShift(100_000, '')).toMatchObject({ cash_diff: 0 });
+});
+
 test.each<[string, (store: TestStore) => Promise<unknown>]>([
   ['a deposit', ({ call }) => call.finance.depositToCompanyCash(1000, '')],
   [

@@ -70,6 +70,10 @@ export function bookExpenseOnDrawer(
     throw invalidError(`Di luar laci kasir hanya tercatat ${formatRupiah(left + booking.amount)}`, 'amount');
   }
   const shift = counted?.drawer ?? drawerInUse(context, locationId, drawerId);
+  // Nobody pays for what was taken before they came, while as much is on the account and in no open shift.
+  const isEarlier = !counted && shift !== null && at !== undefined && at < shift.opened_at;
+  const outside = isEarlier ? cashOutsideShifts(context, locationId) : null;
+  if (outside !== null && isMostOf(outside + booking.amount, booking.amount)) return null;
   const cash = counted?.cash ?? (shift ? expectedCashOf(database, shift) : 0);
   if (cash < booking.amount && !hasPermission(context, 'finance.manage')) {
     throw invalidError(`Nominal melebihi uang tunai di laci${otherWay}`, 'amount');
