@@ -17,7 +17,7 @@ test('the owner pays a bill, brings cash to the company and finds both in the ca
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   // Her own money is none of the drawer's other moves.
   await page.getByRole('button', { name: 'Kas keluar' }).click();
-  await page.getByText('Biaya usaha dan uang pribadi dicatat di Pengeluaran.').waitFor();
+  await page.getByText('Biaya usaha, kasbon staf, dan uang pribadi dicatat di Pengeluaran.').waitFor();
   await page.getByRole('button', { name: 'Catat pengeluaran' }).click();
   await page.getByLabel('Prive (uang pribadi pemilik)').waitFor();
   await page.goBack();

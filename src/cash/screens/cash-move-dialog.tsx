@@ -42,6 +42,7 @@ export function CashMoveDialog({ direction }: { direction: MoneyDirection }) {
 /** What is easily taken for it, and has a form of its own. */
 function ExpenseHint() {
   const isOwners = useMay('finance.manage');
+  const notHere = isOwners ? 'Biaya usaha, kasbon staf, dan uang pribadi' : 'Biaya usaha dan kasbon staf';
   const mayCall = useMayCall();
   const close = useClose();
   const { push } = useNavigator();
@@ -51,7 +52,7 @@ function ExpenseHint() {
   };
   return (
     <div>
-      <Typography>{isOwners ? 'Biaya usaha dan uang pribadi' : 'Biaya usaha'} dicatat di Pengeluaran.</Typography>
+      <Typography>{notHere} dicatat di Pengeluaran.</Typography>
       {mayCall(call.finance.loadExpenseForm) && <Button onClick={openForm}>Catat pengeluaran</Button>}
     </div>
   );
