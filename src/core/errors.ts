@@ -36,9 +36,12 @@ export function fail(error: Error): never {
   throw error;
 }
 
-/** The text that a user sees for any failure. */
+/** The text that a user sees for any failure. Some refusals begin with the name of their field, which says nothing to people. */
 export function errorMessageText(error: unknown): string {
-  if (error instanceof AppError) return error.message;
+  if (error instanceof AppError) {
+    const { message, field } = error;
+    return field && message.startsWith(`${field}: `) ? message.slice(field.length + 2) : message;
+  }
   // The browser wants a fresh tap before it shares or copies.
   if (error instanceof Error && error.name === 'NotAllowedError') return 'HP belum mengizinkannya. Tekan sekali lagi.';
   return `Terjadi kesalahan: ${errorText(error)}`;

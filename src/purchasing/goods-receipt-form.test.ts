@@ -58,7 +58,7 @@ test.each([
   ],
   [
     { taxMode: 'INCLUSIVE', taxRate: '101' },
-    { problem: 'tax: PPN tidak valid', total: 10_000 },
+    { problem: 'PPN tidak valid', total: 10_000 },
   ],
   [{ discount: '10.001' }, { costing: null, problem: 'Diskon melebihi subtotal' }],
   [

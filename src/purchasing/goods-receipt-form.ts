@@ -1,5 +1,5 @@
 import { isoDatePlusDays } from '../core/due-dates.ts';
-import { AppError } from '../core/errors.ts';
+import { AppError, errorMessageText } from '../core/errors.ts';
 import { amountFromField } from '../core/formats.ts';
 import { percentTextToBps } from '../core/percent-text.ts';
 import { sumOf } from '../core/sum-of.ts';
@@ -83,7 +83,7 @@ export function previewGoodsReceipt(form: GoodsReceiptForm): GoodsReceiptPreview
     const costing = computeGoodsReceiptCosts(lines.map(deliveredGoodsOf), input);
     return { costing, problem: null, subtotal: costing.subtotal, total: costing.total };
   } catch (error) {
-    if (error instanceof AppError) return { ...unfinished, problem: error.message };
+    if (error instanceof AppError) return { ...unfinished, problem: errorMessageText(error) };
     throw error;
   }
 }

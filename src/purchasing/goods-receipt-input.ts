@@ -1,4 +1,4 @@
-import { fieldError, requireWithin } from './field-error.ts';
+import { fieldError, requireNotNegative } from './field-error.ts';
 
 /** Paid at once out of an account, or owed to the supplier. */
 export type PurchasePayment = 'CASH' | 'CREDIT';
@@ -56,8 +56,8 @@ export interface GoodsReceiptInput {
 export function validateGoodsReceiptInput(input: GoodsReceiptInput): void {
   const { supplierId, discount, extraCost, paymentType, tax, lines } = input;
   if (supplierId === '') throw fieldError('supplierId', 'Pilih supplier');
-  requireWithin('discount', discount);
-  requireWithin('extraCost', extraCost);
+  requireNotNegative('discount', discount);
+  requireNotNegative('extraCost', extraCost);
   if (!['CASH', 'CREDIT'].includes(paymentType)) throw fieldError('paymentType', 'Jenis pembayaran tidak dikenal');
   if (tax && !isPossibleTax(tax)) throw fieldError('tax', 'PPN tidak valid');
   if (lines.length === 0) throw fieldError('lines', 'Tambahkan minimal satu barang');
@@ -65,9 +65,9 @@ export function validateGoodsReceiptInput(input: GoodsReceiptInput): void {
     if (variantId === '') {
       throw fieldError(`lines.${index}.variantId`, 'Too small: expected string to have >=1 characters');
     }
-    requireWithin(`lines.${index}.qtyMilli`, qtyMilli);
-    requireWithin(`lines.${index}.damagedQtyMilli`, damagedQtyMilli);
-    requireWithin(`lines.${index}.unitCost`, unitCost);
+    requireNotNegative(`lines.${index}.qtyMilli`, qtyMilli);
+    requireNotNegative(`lines.${index}.damagedQtyMilli`, damagedQtyMilli);
+    requireNotNegative(`lines.${index}.unitCost`, unitCost);
   }
 }
 

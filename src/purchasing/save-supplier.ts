@@ -6,7 +6,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { trimOrNull, withSingleBlanks } from '../core/texts.ts';
 import { nowIso } from '../core/time.ts';
-import { fieldError, requireWithin } from './field-error.ts';
+import { fieldError, requireNotNegative } from './field-error.ts';
 import { ensureSupplierCodeFree, nextSupplierCode, requireSupplier, supplierIsUsed } from './supplier-records.ts';
 
 /** Texts come as they were typed. */
@@ -66,7 +66,8 @@ function checkedInput(input: SupplierInput) {
   if (name === '') throw fieldError('name', 'Nama supplier wajib diisi');
   const email = trimOrNull(input.email);
   if (email !== null && !emailPattern.test(email)) throw fieldError('email', 'Email tidak valid');
-  requireWithin('paymentTermDays', input.paymentTermDays, 365);
+  requireNotNegative('paymentTermDays', input.paymentTermDays);
+  if (input.paymentTermDays > 365) throw fieldError('paymentTermDays', 'Tempo bayar maksimal 365 hari');
   return {
     code: trimOrNull(input.code),
     name,

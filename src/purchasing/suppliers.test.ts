@@ -48,7 +48,7 @@ test.each([
   [{ email: 'a.@b.co' }, 'email: Email tidak valid'],
   [{ email: 'a@b.c' }, 'email: Email tidak valid'],
   [{ paymentTermDays: -1 }, 'paymentTermDays: Too small: expected number to be >=0'],
-  [{ paymentTermDays: 366 }, 'paymentTermDays: Too big: expected number to be <=365'],
+  [{ paymentTermDays: 366 }, 'paymentTermDays: Tempo bayar maksimal 365 hari'],
 ])('%o is refused', async (change, message) => {
   const saving = store.call.purchasing.saveSupplier(supplierInput(change), null);
   await expect(saving).rejects.toMatchObject({ code: 'VALIDATION', message });

@@ -1,7 +1,7 @@
 import { useNavigator } from 'kovani_mobile_ui';
 import { type ChangeEvent, useCallback, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
-import { AppError } from '../core/errors.ts';
+import { AppError, errorMessageText } from '../core/errors.ts';
 import { draftQuestion } from './draft-question.tsx';
 import { Draft, useDraft } from './drafts.ts';
 import { useFeedback } from './feedback.tsx';
@@ -85,7 +85,7 @@ export function useForm<Values extends object>(
     try {
       await work(values);
     } catch (error) {
-      if (error instanceof AppError && error.field && show({ [error.field]: error.message })) return false;
+      if (error instanceof AppError && error.field && show({ [error.field]: errorMessageText(error) })) return false;
       throw error;
     }
     if (savedText) showMessage(savedText);
