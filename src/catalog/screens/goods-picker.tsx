@@ -19,6 +19,9 @@ import { NewPartDialog } from '../../workshop/screens/new-part-dialog.tsx';
 import type { FoundCode } from '../catalog-search.ts';
 import { type CatalogVariantRow, variantLabelOfRow } from '../variant-rows.ts';
 
+/** For who may not add goods. */
+export const askOwnerForGoods = 'Minta pemilik menambah barang ini.';
+
 /** Lists stocked goods and closes with what was tapped or scanned: the code of a carton gives the carton too. */
 export function GoodsPicker() {
   const close = useClose<FoundCode>();
@@ -27,12 +30,16 @@ export function GoodsPicker() {
   const list = useLongSearch({ query: '' });
   const rows = useRead(call.catalog.searchCatalogVariants, list.wanted);
   const { query } = list.wanted;
+  const mayManage = useMay('catalog.manage');
 
   const scan = useAction(async () => {
     const code = await push<string>(<CodeScanScreen title="Scan barcode barang" />);
     if (code === undefined) return;
     const found = await call.catalog.lookupPurchaseBarcode(code);
-    if (!found) throw new AppError('NOT_FOUND', `Barcode ${code} belum terdaftar. Tambahkan dulu di Sparepart & stok.`);
+    if (!found) {
+      const wayOn = mayManage ? 'Tambahkan dulu di Sparepart & stok.' : askOwnerForGoods;
+      throw new AppError('NOT_FOUND', `Barcode ${code} belum terdaftar. ${wayOn}`);
+    }
     close(found);
   });
 
@@ -58,7 +65,11 @@ export function GoodsPicker() {
         search={list}
         found={rows?.length}
         empty={
-          query.trim() ? <UnknownGoods query={query} /> : 'Belum ada barang berstok. Tambahkan di Sparepart & stok.'
+          query.trim() ? (
+            <UnknownGoods query={query} />
+          ) : (
+            `Belum ada barang berstok.${mayManage ? ' Tambahkan di Sparepart & stok.' : ''}`
+          )
         }
       >
         {(row) => (
@@ -81,7 +92,8 @@ function UnknownGoods({ query }: { query: string }) {
   const close = useClose<FoundCode>();
   const { showDialog } = useNavigator();
   const mayCall = useMayCall();
-  const mayAdd = useMay('catalog.manage') && mayCall(call.workshop.createPartFromOrder);
+  const mayManage = useMay('catalog.manage');
+  const mayAdd = mayManage && mayCall(call.workshop.createPartFromOrder);
   // Nobody calls a part by the barcode that was scanned.
   const name = /^\d{8,}$/.test(query.trim()) ? '' : query;
   const add = async () => {
@@ -90,7 +102,7 @@ function UnknownGoods({ query }: { query: string }) {
   };
   return (
     <>
-      {`Tidak ada barang "${query}"`}
+      {`Tidak ada barang "${query}"${mayManage ? '' : `. ${askOwnerForGoods}`}`}
       {mayAdd && (
         <Button startIcon={<Add />} onClick={add} sx={{ display: 'flex', mx: 'auto', mt: 2 }}>
           Part baru

@@ -10,6 +10,7 @@ import { sumOf } from '../../core/sum-of.ts';
 import { call } from '../../screen_pieces/call.ts';
 import { ListRow, pageWideLists, TickMark } from '../../screen_pieces/list-row.tsx';
 import { LongList } from '../../screen_pieces/long-list.tsx';
+import { useMay } from '../../screen_pieces/session.tsx';
 import { useRead } from '../../screen_pieces/use-read.ts';
 import type { ReorderSuggestion } from '../reorder-suggestions.ts';
 import { GoodsReceiptFormScreen } from './goods-receipt-form-screen.tsx';
@@ -18,6 +19,7 @@ import { GoodsReceiptFormScreen } from './goods-receipt-form-screen.tsx';
 export function ReorderScreen() {
   const { push } = useNavigator();
   const found = useRead(call.purchasing.listReorderSuggestions);
+  const maySetMinimum = useMay('catalog.manage');
   /** Everything is ticked until somebody says otherwise. */
   const [excluded, setExcluded] = useState<ReadonlySet<string>>(new Set());
   const suggestions = found?.suggestions ?? [];
@@ -64,7 +66,7 @@ export function ReorderScreen() {
         <MaxWidthContainer>
           <Typography variant="body2" color="textSecondary">
             {suggestions.length === 0
-              ? 'Semua stok masih di atas batas minimum. Atur "Stok minimum" di tiap produk agar saran muncul.'
+              ? `Semua stok masih di atas batas minimum. ${maySetMinimum ? 'Atur' : 'Minta pemilik mengatur'} "Stok minimum" di tiap produk agar saran muncul.`
               : 'Barang di bawah stok minimum. Saran beli = sampai 2× stok minimum. Centang yang mau dibeli.'}
           </Typography>
           {suggestions.length > 0 && (

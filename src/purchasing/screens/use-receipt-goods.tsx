@@ -1,10 +1,11 @@
 import { useNavigator } from 'kovani_mobile_ui';
 import type { FoundCode } from '../../catalog/catalog-search.ts';
-import { GoodsPicker } from '../../catalog/screens/goods-picker.tsx';
+import { askOwnerForGoods, GoodsPicker } from '../../catalog/screens/goods-picker.tsx';
 import { AppError } from '../../core/errors.ts';
 import { formatQtyMilli } from '../../core/formats.ts';
 import { call } from '../../screen_pieces/call.ts';
 import { CodeScanScreen } from '../../screen_pieces/code-scan-screen.tsx';
+import { useMay } from '../../screen_pieces/session.tsx';
 import { useAction } from '../../screen_pieces/use-action.ts';
 import type { Form } from '../../screen_pieces/use-form.ts';
 import type { GoodsReceiptForm } from '../goods-receipt-form.ts';
@@ -15,6 +16,7 @@ import { SupplierPicker } from './supplier-picker.tsx';
 /** The ways by which a delivery's goods come onto its form, and who brought them. */
 export function useReceiptGoods(form: Form<GoodsReceiptForm>) {
   const { push, showDialog } = useNavigator();
+  const mayAddGoods = useMay('catalog.manage');
   const supplierId = () => form.current().supplier?.id ?? null;
   const lineAt = (index: number) => form.current().lines[index] as GoodsReceiptFormLine;
 
@@ -45,7 +47,9 @@ export function useReceiptGoods(form: Form<GoodsReceiptForm>) {
   /** Gives what the scanner says about the code. */
   const takeCode = async (code: string): Promise<string> => {
     const scanned = await call.purchasing.scanReceiptGoods(supplierId(), code);
-    if (!scanned) throw new AppError('NOT_FOUND', `Barcode ${code} belum terdaftar`);
+    if (!scanned) {
+      throw new AppError('NOT_FOUND', `Barcode ${code} belum terdaftar${mayAddGoods ? '' : `. ${askOwnerForGoods}`}`);
+    }
     const line = lineAt(add(scanned));
     return `${line.label} +1 ${lineUnitCode(line) ?? ''} (${formatQtyMilli(line.qtyMilli)})`;
   };

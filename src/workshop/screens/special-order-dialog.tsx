@@ -20,7 +20,7 @@ const daysAhead = 180;
 /** Orders a part for a customer, and closes with where the order stands then. */
 export function SpecialOrderDialog({ orderId, line, suppliers, promisedAt }: SpecialOrderDialogProps) {
   const close = useClose<string>();
-  const mayBuy = useMay('purchasing.view');
+  const mayBuy = useMay('purchasing.manage');
   const limits = comingDays(daysAhead);
   // Somebody may have noted before when it should come, and not where it is bought.
   const known = line.part_eta && isWithin(line.part_eta, limits) ? line.part_eta : '';
@@ -48,7 +48,7 @@ export function SpecialOrderDialog({ orderId, line, suppliers, promisedAt }: Spe
         <Typography color="textSecondary">
           {mayBuy
             ? 'Belum ada supplier: tambah di menu Supplier. Part tetap tercatat dipesan.'
-            : 'Supplier bisa dipilih oleh pemilik / gudang. Part tetap tercatat dipesan.'}
+            : 'Supplier dipilih pemilik nanti.'}
         </Typography>
       )}
       <DayField id="order-part-eta" label="Perkiraan datang (boleh kosong)" limits={limits} {...form.field('eta')} />
