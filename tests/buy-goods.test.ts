@@ -141,6 +141,35 @@ test('a bill that was entered before is asked about, together with a price that 
   expect(phone.problems).toEqual([]);
 });
 
+test('goods that were paid by "Kas keluar" are asked about, and take no more out of the drawer', async () => {
+  await page.getByTestId('home-shift').click();
+  for (const [way, amount] of [
+    ['Kas masuk', '100000'],
+    ['Kas keluar', '40000'],
+  ] as const) {
+    await page.getByRole('button', { name: way }).click();
+    await page.getByLabel('Nominal').fill(amount);
+    await page.getByLabel('Keterangan').fill('Oli');
+    await page.getByRole('dialog').getByRole('button', { name: 'Simpan' }).click();
+    await page.getByRole('dialog').waitFor({ state: 'detached' });
+  }
+  await page.goBack();
+  await beginDeliveryOf('Jaya Motor');
+  await page.getByTestId('gr-add-item').click();
+  await page.getByTestId(/^gp-item-/).click();
+  await page.getByTestId('gl-cost').fill('40000');
+  await page.getByTestId('gl-ok').click();
+  await page.getByTestId('gr-save').click();
+  await page.getByText(/^Kas keluar Rp40\.000 \(Ani, \d\d:\d\d: Oli\) untuk barang ini\?$/).waitFor();
+  await page.getByTestId('gr-paid-before').click();
+  await page.getByTestId('gr-result-done').click();
+  await page.goBack();
+  await page.goBack();
+  await page.getByTestId('home-shift').click();
+  await page.getByText('Rp60.000', { exact: true }).last().waitFor();
+  expect(phone.problems).toEqual([]);
+});
+
 test('a part that comes for the first time is added from its delivery, and counted once', async () => {
   await beginDeliveryOf('Jaya Motor');
   await page.getByTestId('gr-add-item').click();

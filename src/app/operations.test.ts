@@ -186,6 +186,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
     ],
     'OWNER ADMIN GUDANG': [
       'deleteSupplier',
+      'findPaidBefore',
       'findReceiptOfBill',
       'isReceiptPosted',
       'postGoodsReceipt',

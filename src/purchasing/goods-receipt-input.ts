@@ -42,6 +42,8 @@ export interface GoodsReceiptInput {
   accountId: string | null;
   /** Whose drawer that is, where several cashiers are on duty. */
   drawerId?: string | null;
+  /** What had left the account for it already, as `findPaidBefore` gives it. */
+  paidBeforeId?: string | null;
   /** Null takes the supplier's term. */
   dueDate: string | null;
   supplierInvoiceNo: string;

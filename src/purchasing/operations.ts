@@ -13,6 +13,7 @@ import { listPayables } from './payable-list.ts';
 import { recordPayablePayment } from './payable-payments.ts';
 import { loadPaymentAccounts } from './payment-accounts.ts';
 import { findReceiptOfBill, isReceiptPosted, postGoodsReceipt } from './post-goods-receipt.ts';
+import { findPaidBefore } from './receipt-money.ts';
 import { listReorderSuggestions } from './reorder-suggestions.ts';
 import { deleteSupplier, saveSupplier, setSupplierActive } from './save-supplier.ts';
 import { loadSupplierDetail } from './supplier-detail.ts';
@@ -33,6 +34,7 @@ export const operations = {
   ...forAllRights(['purchasing.view', 'inventory.view'], { listReorderSuggestions }),
   ...forRight('purchasing.manage', {
     deleteSupplier,
+    findPaidBefore,
     findReceiptOfBill,
     isReceiptPosted,
     postGoodsReceipt: afterHearingShifts(postGoodsReceipt),

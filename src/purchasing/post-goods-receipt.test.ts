@@ -1,10 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { accountBalance } from '../cash/cash-accounts.ts';
 import { loadVariantUnits } from '../catalog/variant-units.ts';
 import { updateWhere } from '../core/database/rows.ts';
+import { clearManagedOutlet, manageOutlet } from '../core/location.ts';
 import { addGoods, unitId } from '../testing/test-products.ts';
 import { addSupplier, delivery } from '../testing/test-purchases.ts';
 import { expectRefusals } from '../testing/test-sales.ts';
-import { addStaff, workAs } from '../testing/test-staff.ts';
+import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { addTables } from '../testing/test-tables.ts';
 import { registerArrivalHook } from './goods-arrival.ts';
@@ -68,6 +70,47 @@ test('goods that are paid at once are in the stock, and the money is out of the 
   // A page that was lost sends its form once more.
   expect(await post(input)).toEqual(result);
   expect(rowsOf('goods_receipts')).toHaveLength(1);
+});
+
+test('a "Kas keluar" that has paid for goods becomes their purchase, once', async () => {
+  const { call, context, database } = store;
+  await call.cash.answerFirstCashQuestion(500_000);
+  workAs(store, addStaff(store, 'Budi', 'CASHIER'));
+  await call.cash.recordDrawerCash('OUT', 100_000, 'Oli');
+  vi.setSystemTime('2026-03-02T07:10:00Z');
+  await call.cash.recordDrawerCash('OUT', 100_000, 'Busi');
+  await call.cash.recordDrawerCash('OUT', 100_000, 'Tukar uang');
+  await call.cash.recordDrawerCash('IN', 100_000, 'Uang kecil');
+  workAs(store, context.session.userId);
+
+  const bring = () => delivery(store, supplier, [{ variantId: oil, unitCost: 100_000 }]);
+  const [first, second] = [bring(), bring()];
+  const find = (amount = 100_000) => call.purchasing.findPaidBefore(first.accountId, amount);
+  const taken = await find();
+  expect(taken).toMatchObject({ userName: 'Budi', reason: 'Busi', at: '2026-03-02T07:10:00.000Z' });
+  expect(await find(99_999)).toBeNull();
+
+  const claim = { ...first, paidBeforeId: taken?.id };
+  const { number } = await post(claim);
+  await post(claim);
+  await expect(post({ ...second, paidBeforeId: taken?.id })).rejects.toThrow('sudah dipakai untuk barang lain');
+  expect(await drawerCash()).toBe(300_000);
+  expect(accountBalance(database, String(first.accountId))).toBe(300_000);
+  const { figures } = await call.reports.loadDayClose('2026-03-02');
+  expect(figures).toMatchObject({ cashOut: 300_000, paidToSuppliers: 100_000 });
+  expect(database.selectAll("SELECT at, note FROM account_transactions WHERE category = 'PURCHASE'")).toEqual([
+    { at: taken?.at, note: `Pembelian ${number} - PT Maju` },
+  ]);
+
+  expect(await find()).toMatchObject({ reason: 'Oli' });
+  // Whoever says no pays now.
+  await post(second);
+  expect(await drawerCash()).toBe(200_000);
+  manageOutlet(database, addOutlet(store, 'Timur'));
+  expect(await find()).toBeNull();
+  clearManagedOutlet(database);
+  vi.setSystemTime('2026-03-09T03:00:01Z');
+  expect(await find()).toBeNull();
 });
 
 test('goods on credit are owed, less what is paid now', async () => {

@@ -14,7 +14,13 @@ import { fieldError } from './field-error.ts';
 import { type PartsArrivedNotice, tellOfArrival } from './goods-arrival.ts';
 import { computeGoodsReceiptCosts, goodMilli } from './goods-receipt-costs.ts';
 import { type GoodsReceiptInput, validateGoodsReceiptInput } from './goods-receipt-input.ts';
-import { openPurchasePayable, payCashPurchase, payPartNow, requirePaymentAccount } from './receipt-money.ts';
+import {
+  becomePurchase,
+  openPurchasePayable,
+  payCashPurchase,
+  payPartNow,
+  requirePaymentAccount,
+} from './receipt-money.ts';
 import { deliveredGoods, stockGoods } from './receipt-stock.ts';
 import { requireSupplier } from './supplier-records.ts';
 
@@ -111,7 +117,8 @@ function post(context: RequestContext, input: GoodsReceiptInput): PartsArrivedNo
     updated_at: at,
   });
   stockGoods(context, receipt, costing, lines);
-  if (accountId !== null) payCashPurchase(context, receipt, accountId, input.drawerId);
+  if (accountId !== null && input.paidBeforeId) becomePurchase(database, input.paidBeforeId, receipt);
+  else if (accountId !== null) payCashPurchase(context, receipt, accountId, input.drawerId);
   const payableId = isCredit ? openPurchasePayable(database, receipt, dueDate, supplierInvoiceNo) : null;
   const summary = { subtotal, discount, extraCost, taxTotal, tax, total, paymentType, accountId, dueDate };
   writeAuditLog(database, session.userId, 'CREATE', 'goods_receipts', {

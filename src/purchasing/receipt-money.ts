@@ -1,12 +1,15 @@
 import { recordAccountTransaction } from '../cash/account-transactions.ts';
 import { requirePayingAccount } from '../cash/cash-accounts.ts';
+import { firstCashReason } from '../cash/drawer-chain.ts';
 import { bookExpenseOnDrawer } from '../cash/drawer-expenses.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { insertRow } from '../core/database/rows.ts';
+import { findRow, insertRow, updateWhere } from '../core/database/rows.ts';
 import { invalidError } from '../core/errors.ts';
 import { uuidV7 } from '../core/ids.ts';
+import { currentLocationId } from '../core/location.ts';
 import { nextDocumentNumber } from '../core/numbers.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { daysAgo } from '../core/time.ts';
 import { fieldError } from './field-error.ts';
 import type { GoodsReceiptInput } from './goods-receipt-input.ts';
 import { payPayable } from './payable-payments.ts';
@@ -18,15 +21,17 @@ export function requirePaymentAccount(database: AppDatabase, accountId: string |
   return accountId;
 }
 
+const purchaseNote = ({ number, supplier }: PostedReceipt): string => `Pembelian ${number} - ${supplier.name}`;
+
 export function payCashPurchase(
   context: RequestContext,
   receipt: PostedReceipt,
   accountId: string,
   drawerId: string | null = null,
 ): void {
-  const { id, number, at, supplier, total: amount } = receipt;
+  const { id, at, total: amount } = receipt;
   if (amount === 0) return;
-  const note = `Pembelian ${number} - ${supplier.name}`;
+  const note = purchaseNote(receipt);
   const entryId = uuidV7();
   recordAccountTransaction(context.database, {
     id: entryId,
@@ -42,6 +47,42 @@ export function payCashPurchase(
   });
   const otherWay = '. Pilih akun lain, atau "Utang (tempo)" bila belum dibayar.';
   bookExpenseOnDrawer(context, { id: entryId, accountId, drawerId, amount, at, reason: note }, otherWay);
+}
+
+/** Cash that somebody has taken out of the drawer by "Kas keluar". */
+export interface PaidBefore {
+  id: string;
+  at: string;
+  userName: string | null;
+  reason: string;
+}
+
+/** The latest "Kas keluar" here by which a delivery may have been paid before anybody noted it; not what was brought back. */
+export const findPaidBefore = (
+  { database }: RequestContext,
+  accountId: string | null,
+  amount: number,
+): PaidBefore | null =>
+  database.selectOne(
+    `SELECT t.id, t.at, u.name AS userName, t.note AS reason
+     FROM account_transactions t JOIN cash_movements m ON m.id = t.id LEFT JOIN users u ON u.id = t.user_id
+     WHERE t.account_id = ? AND t.at > ? AND t.amount = ? AND t.location_id = ? AND t.ref_type = 'cash_movement'
+       AND t.direction = 'OUT' AND t.note <> '${firstCashReason}' AND 0 < (
+         SELECT sum(iif(direction = 'OUT', 1, -1)) FROM cash_movements o CROSS JOIN account_transactions other ON other.id = o.id
+         WHERE shift_id = m.shift_id AND other.amount = t.amount AND other.ref_type = t.ref_type
+           AND (other.at, other.id) >= (t.at, t.id))
+     ORDER BY t.at DESC, t.id DESC LIMIT 1`,
+    [accountId, daysAgo(7), amount, currentLocationId(database)],
+  );
+
+/** What was taken out of the drawer stays there, in its shift and at its time: only what it was for is known now. */
+export function becomePurchase(database: AppDatabase, entryId: string, receipt: PostedReceipt): void {
+  const entry = findRow(database, 'account_transactions', entryId);
+  if (entry?.ref_type !== 'cash_movement' || entry.amount !== receipt.total) {
+    throw invalidError('Kas keluar itu sudah dipakai untuk barang lain. Simpan lagi.');
+  }
+  const purchase = { category: 'PURCHASE', ref_type: 'goods_receipt', ref_id: receipt.id, note: purchaseNote(receipt) };
+  updateWhere(database, 'account_transactions', purchase, 'id = ?', [entryId]);
 }
 
 /** Notes what the store owes for a delivery, and gives the payable's id; null when it was free. */

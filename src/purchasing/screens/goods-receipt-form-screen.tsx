@@ -16,7 +16,7 @@ import { GoodsReceiptSavedDialog } from './goods-receipt-saved-dialog.tsx';
 import { PartsArrivedDialog } from './parts-arrived-dialog.tsx';
 import { GoodsReceiptPanel } from './purchase-documents.tsx';
 import { ReceiptGoods } from './receipt-goods.tsx';
-import { receiptQuestion } from './receipt-question.tsx';
+import { paidBeforeQuestion, receiptQuestion } from './receipt-question.tsx';
 import { ReceiptInvoice, ReceiptPayment } from './receipt-terms.tsx';
 import { ReceiptTotals } from './receipt-totals.tsx';
 import { useReceiptGoods } from './use-receipt-goods.tsx';
@@ -46,7 +46,11 @@ function GoodsReceiptFields({ start }: { start: GoodsReceiptStart }) {
     const input = goodsReceiptInputFromForm(values);
     const question = receiptQuestion(values, await call.purchasing.findReceiptOfBill(input));
     if (question && (await showDialog<boolean>(question)) !== false) return;
-    const receipt = await call.purchasing.postGoodsReceipt(input);
+    const { total } = previewGoodsReceipt(values);
+    const taken = input.paymentType === 'CASH' ? await call.purchasing.findPaidBefore(input.accountId, total) : null;
+    const isPaid = taken !== null && (await showDialog<boolean>(paidBeforeQuestion(taken, total)));
+    if (isPaid === undefined) return;
+    const receipt = await call.purchasing.postGoodsReceipt({ ...input, paidBeforeId: isPaid ? taken.id : null });
     if (receipt.partsArrived.length > 0) await showDialog(<PartsArrivedDialog notices={receipt.partsArrived} />);
     const wantsDetail = await showDialog<boolean>(
       <GoodsReceiptSavedDialog receipt={receipt} isOnCredit={values.paymentType === 'CREDIT'} />,
