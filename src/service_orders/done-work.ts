@@ -5,11 +5,10 @@ import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
 import { splitLinesByApproval } from './bill/billable-lines.ts';
 import { agreedLines, approvalsOfOrders, isAskedAgain, type LineApproval } from './line-approvals.ts';
-import { saveNextServiceAtReady } from './next-service.ts';
+import { moveKeptReminder } from './next-service.ts';
 import { getVisibleOrder, requireChangeableOrder } from './order-guards.ts';
 import { isWorkshopKind } from './order-kinds.ts';
 import { addServiceOrderEvent, type OrderLine, type ServiceOrder, serviceOrderLines } from './order-records.ts';
-import { workshopDetails } from './workshop-details.ts';
 
 /**
  * Notes with what an order is ready: what the customer had agreed to is done, as far as this phone had heard. Where nobody was
@@ -138,8 +137,7 @@ export function markLaterWorkDone(database: AppDatabase, order: ServiceOrder, li
   const lines = serviceOrderLines(database, order.id).filter(({ id }) => lineIds.includes(id));
   const undone = undoneWhenReady(order, lines);
   for (const line of undone) noteDone(database, line, line.qty_milli);
-  // With a service among it, the order no longer keeps the reminder of an earlier visit.
-  if (undone.length > 0 && workshopDetails(order).nextService?.kept) saveNextServiceAtReady(database, order, nowIso());
+  if (undone.length > 0) moveKeptReminder(database, order, nowIso());
   return undone;
 }
 

@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest';
 import { saveWorkshopSettings, workshopSettings } from '../store/workshop-settings.ts';
-import { addLineApproval, addOrder, addOrderLine, finishNewWork } from '../testing/test-orders.ts';
+import { lineInput } from '../testing/test-intakes.ts';
+import { addLineApproval, addOrder, addOrderLine, finishNewWork, pickup } from '../testing/test-orders.ts';
 import { addGoods, addService } from '../testing/test-products.ts';
 import { openWorkshop } from '../testing/test-store.ts';
 import { addVehicle } from '../testing/test-vehicles.ts';
 import { followReading, nextServiceFormDefaults } from './next-service.ts';
+import { serviceOrderLines } from './order-records.ts';
 
 const motorcycle = { vehicleType: 'MOTOR', odometer: 12_000, nextService: null };
 const agreed = { date: null, km: 15_000, advice: 'Cek rantai' };
@@ -115,6 +117,19 @@ test('a part that is still to come moves the reminder once it is fitted', async 
   expect(reminder()).toBe(14_000);
   await workshop.markPartsFitted(order, [part]);
   expect(reminder()).toBe(15_700);
+});
+
+test('an oil change that gets its price once the vehicle is ready moves the reminder at the pickup', async () => {
+  const store = openWorkshop();
+  const { serviceOrders, workshop } = store.call;
+  const vehicleId = addVehicle(store, {}, { next_service_km: 14_000 });
+  const order = addOrder(store, { status: 'IN_PROGRESS', details: { vehicleId, odometer: 13_700 } });
+  await workshop.recordFinding(order, 'Ganti oli');
+  await serviceOrders.changeServiceOrderStatus(order, 'READY');
+  const [finding] = serviceOrderLines(store.database, order);
+  await workshop.priceFinding(order, String(finding?.id), [lineInput({ variantId: addGoods(store, {}) })]);
+  await serviceOrders.pickUpOrder(order, pickup(0));
+  expect(store.database.selectOne('SELECT next_service_km AS km FROM vehicles')).toEqual({ km: 15_700 });
 });
 
 test('what a wash has told its vehicle itself still follows its reading when it is finished twice', async () => {

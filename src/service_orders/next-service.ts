@@ -140,6 +140,13 @@ const nextServiceOf = (vehicle: Vehicle | null): WorkshopOrderDetails['nextServi
     adviceOrderId: vehicle.service_advice_order_id,
   };
 
+/** Once a service is among what was done, an order no longer keeps the reminder that was there before. */
+export function moveKeptReminder(database: AppDatabase, order: ServiceOrder, now: string): void {
+  if (workshopDetails(order).nextService?.kept && isService(database, order)) {
+    saveNextServiceAtReady(database, order, now);
+  }
+}
+
 /** What a cancelled order has told its vehicle holds no longer, unless another visit has said the same or something new. */
 export function takeBackNextService(database: AppDatabase, order: ServiceOrder): void {
   const { vehicleId, nextService: told, nextServiceBefore: before } = workshopDetails(order);

@@ -21,6 +21,7 @@ import type { ServiceOrderPaymentState } from '../bill/payment-state.ts';
 import { serviceOrderPaymentState } from '../bill/read-payment-state.ts';
 import { keepToldBill } from '../bill/told-bill.ts';
 import { isOnItsWay, newWorkOf } from '../done-work.ts';
+import { moveKeptReminder } from '../next-service.ts';
 import { pricingBlockerMessage, requireCashierRight, requireNotInTransfer } from '../order-guards.ts';
 import { payBackFromBalance } from '../order-money.ts';
 import { addServiceOrderEvent, getServiceOrderRow, type OrderLine, type ServiceOrder } from '../order-records.ts';
@@ -221,6 +222,8 @@ function closeOrder(
   for (const { id } of lines.filter(isOnItsWay)) {
     updateWhere(database, 'service_order_lines', { part_owed: true }, 'id = ?', [id]);
   }
+  // What was done may have been written down, or got its price, after the order was ready.
+  moveKeptReminder(database, getServiceOrderRow(database, order.id), now);
   // Whoever is here takes along all that has come.
   markUntold(database, getServiceOrderRow(database, order.id), false);
   addServiceOrderEvent(context, order.id, { at: now, status: 'PICKED_UP', note: story });
