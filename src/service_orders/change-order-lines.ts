@@ -35,7 +35,7 @@ import {
 } from './order-records.ts';
 import { requireNoItems } from './other-trades/item-orders.ts';
 import { settleTripFees } from './other-trades/trip-fees.ts';
-import { isShared, mechanicOf } from './take-on-work.ts';
+import { isShared, leaveToBoth, mechanicOf } from './take-on-work.ts';
 import { answerForTakenOff } from './taken-off.ts';
 import { changedDetails, workshopDetails } from './workshop-details.ts';
 
@@ -179,7 +179,7 @@ function noteChangedLines(
   // An order goes along with its work, when all of that is given to somebody else, and is nobody's once two share it.
   const handedOver = changes.change?.find(({ staffUserId }) => staffUserId !== undefined);
   if (handedOver && isShared(lines)) {
-    after.assignee_user_id = null;
+    leaveToBoth(database, order);
   } else if (handedOver && !lines.some(({ staff_user_id }) => staff_user_id === order.assignee_user_id)) {
     after.assignee_user_id = handedOver.staffUserId;
   }

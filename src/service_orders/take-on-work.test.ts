@@ -113,6 +113,17 @@ test.each([
   expect([mechanics()[0], mechanics().at(-1)]).toEqual([null, null]);
 });
 
+test('what a mechanic has by the order alone stays theirs when a second one comes to help', async () => {
+  addOrderLine(store, order);
+  await beginAs(agus);
+  // The counter has added these before it heard who works on the order.
+  const [late] = [addOrderLine(store, order), addOrderLine(store, order)];
+  await store.call.workshop.splitLine(order, late, budi);
+  const [ofOrder, ...ofLines] = mechanics();
+  expect(ofOrder).toBeNull();
+  expect(ofLines).not.toContain(null);
+});
+
 const give = (id: string | undefined, staffUserId: string) =>
   store.call.serviceOrders.changeOrderLines(order, { change: [{ id: String(id), staffUserId }] });
 

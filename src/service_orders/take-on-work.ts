@@ -34,6 +34,14 @@ export const mechanicOf = ({ assignee_user_id }: ServiceOrder, lines: readonly O
 /** Two work on these, and nobody knows which of them does what else there is. */
 export const isShared = (lines: readonly OrderLine[]): boolean => new Set(namedAmong(lines)).size > 1;
 
+/** An order that two share is nobody's. What was its mechanic's without naming one stays so. */
+export function leaveToBoth(database: AppDatabase, { id, assignee_user_id }: ServiceOrder): void {
+  if (assignee_user_id === null) return;
+  const unnamed = 'order_id = ? AND staff_user_id IS NULL AND no_mechanic = 0';
+  updateWhere(database, 'service_order_lines', { staff_user_id: assignee_user_id }, unnamed, [id]);
+  updateWhere(database, 'service_orders', { assignee_user_id: null }, 'id = ?', [id]);
+}
+
 const namedAmong = (lines: readonly OrderLine[]): string[] => lines.flatMap(({ staff_user_id }) => staff_user_id ?? []);
 
 /**

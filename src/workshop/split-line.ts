@@ -8,7 +8,7 @@ import { nowIso } from '../core/time.ts';
 import { recallReadyWork } from '../service_orders/done-work.ts';
 import { approvalsOfOrders } from '../service_orders/line-approvals.ts';
 import { addServiceOrderEvent, requireLine, serviceOrderLines } from '../service_orders/order-records.ts';
-import { isShared } from '../service_orders/take-on-work.ts';
+import { isShared, leaveToBoth } from '../service_orders/take-on-work.ts';
 import { staffNames } from '../staff/staff-names.ts';
 import { requireUserExists } from '../staff/user-exists.ts';
 import { requireWorkshopOrder } from './workshop-order.ts';
@@ -55,9 +55,7 @@ export function splitLine(
       ...stamps,
     };
     insertRow(database, 'service_order_lines', { ...line, ...secondHalf });
-    if (isShared(serviceOrderLines(database, orderId))) {
-      updateWhere(database, 'service_orders', { assignee_user_id: null }, 'id = ?', [orderId]);
-    }
+    if (isShared(serviceOrderLines(database, orderId))) leaveToBoth(database, order);
     for (const answer of approvalsOfOrders(database, [orderId]).filter(({ line_id }) => line_id === lineId)) {
       const copy = { id: uuidV7(), line_id: newLineId, reason: 'Dibagi dua mekanik', ...stamps };
       insertRow(database, 'service_order_approvals', { ...answer, ...copy });
