@@ -58,7 +58,9 @@ export function requestedParts(database: AppDatabase): Map<string, string> {
     [...last.values()].flatMap(({ orderId, id, note }) => {
       const parts = note?.startsWith(request) ? note.slice(request.length) : '';
       const asked = parts.split('\n').filter((part) => part.trim() !== '');
-      return asked.length > 0 && isStillMissing(asked, orderedSince(database, id)) ? [[orderId, parts]] : [];
+      return asked.length > 0 && isStillMissing(asked, orderedSince(database, id), settledSince(database, id))
+        ? [[orderId, parts]]
+        : [];
     }),
   );
 }
@@ -70,12 +72,14 @@ interface Wait {
 }
 
 /** Another part that was on the order all along isn't what the mechanic lacks. */
-function isStillMissing(asked: readonly string[], ordered: readonly OrderedPart[]): boolean {
-  const older = ordered.filter(({ isOlder }) => isOlder);
-  const known = older.map(({ description }) => wordsOf(description));
-  const hasWords = (name: string) => known.some((words) => wordsOf(name).every((word) => words.includes(word)));
-  const wasCalled = (part: string) => older.some(({ found }) => found !== null && plainName(found) === plainName(part));
-  const others = asked.filter((part) => !wasCalled(part) && !namesIn(part).every(hasWords));
+function isStillMissing(
+  asked: readonly string[],
+  ordered: readonly OrderedPart[],
+  settled: readonly string[],
+): boolean {
+  const older = ordered.filter(({ isOlder }) => isOlder).map(({ description }) => wordsOf(description));
+  const hasWords = (name: string) => older.some((words) => wordsOf(name).every((word) => words.includes(word)));
+  const others = asked.filter((part) => !settled.includes(plainName(part)) && !namesIn(part).every(hasWords));
   return ordered.length < asked.length || ordered.length - older.length < others.length;
 }
 
@@ -83,8 +87,6 @@ const wordsOf = (text: string): string[] => text.toLowerCase().match(/[\p{L}\d]+
 
 interface OrderedPart {
   description: string;
-  /** As what a mechanic found it, before the cashier said what it is in the catalogue. */
-  found: string | null;
   /** It stood on the order before the request. */
   isOlder: boolean;
 }
@@ -95,10 +97,7 @@ interface OrderedPart {
  */
 const orderedSince = (database: AppDatabase, requestId: string): OrderedPart[] =>
   database.selectAll(
-    `SELECT l.description, l.created_at < e.at AS isOlder, (
-         SELECT line.value ->> 'description' FROM audit_logs a, json_each(a.before_json, '$.lines') line
-         WHERE a.entity = 'service_orders' AND a.entity_id = o.id
-           AND line.value ->> 'id' = l.id AND line.value ->> 'needs_price' = 1) AS found
+    `SELECT l.description, l.created_at < e.at AS isOlder
      FROM service_order_events e JOIN service_orders o ON o.id = e.order_id JOIN service_order_lines l ON l.order_id = o.id
      WHERE e.id = ? AND l.special_order = 1 AND NOT ${isDeclinedSql} AND EXISTS (
        SELECT 1 FROM service_order_events WHERE order_id = o.id AND (at, id) > (e.at, e.id)
@@ -106,3 +105,19 @@ const orderedSince = (database: AppDatabase, requestId: string): OrderedPart[] =
            OR instr(note, '${partOrdered}' || l.description || ' ke ') = 1))`,
     [requestId],
   );
+
+/**
+ * The findings of which the cashier has said since what they are: that part is on its way, or had stood there by its own name
+ * already, and the finding was taken off. Only the log knows what they were called.
+ */
+const settledSince = (database: AppDatabase, requestId: string): string[] =>
+  database
+    .selectAll<{ name: string }>(
+      `SELECT line.value ->> 'description' AS name
+       FROM service_order_events e CROSS JOIN audit_logs a CROSS JOIN json_each(a.before_json, '$.lines') line
+         LEFT JOIN service_order_lines l ON l.id = line.value ->> 'id'
+       WHERE e.id = ? AND a.entity = 'service_orders' AND a.entity_id = e.order_id AND a.at >= e.at
+         AND line.value ->> 'needs_price' = 1 AND coalesce(l.special_order, 1) = 1`,
+      [requestId],
+    )
+    .map(({ name }) => plainName(name));

@@ -4,7 +4,7 @@ import { currentLocationId } from '../../core/location.ts';
 import { nowIso } from '../../core/time.ts';
 import { inWorkMilli, takenMilli } from '../../inventory/shelf-stock.ts';
 import { goodsOnVehicles } from '../../service_orders/goods-on-vehicles.ts';
-import { getServiceOrderRow } from '../../service_orders/order-records.ts';
+import { getServiceOrderRow, serviceOrderLines } from '../../service_orders/order-records.ts';
 import { saveWorkshopSettings, workshopSettings } from '../../store/workshop-settings.ts';
 import { SyncedDevices } from '../../testing/synced-devices.ts';
 import { addCustomer } from '../../testing/test-customers.ts';
@@ -170,6 +170,18 @@ test('what was found with another part isn’t bought once that one is ordered',
   await workshop.requestPartsForOrder(order, 'busi');
   await workshop.orderSpecialPart(order, oil, nowhere);
   expect((await workshop.missingParts(order)).map(({ name }) => name)).toEqual(['Oli mesin', 'busi']);
+});
+
+test('what was asked for by another name isn’t bought twice once the double is off the order', async () => {
+  const { workshop, serviceOrders } = store.call;
+  vi.setSystemTime('2026-03-10T04:00:00Z');
+  await workshop.requestPartsForOrder(order, 'Kanvas rem 2 pcs');
+  await workshop.orderSpecialPart(order, line, nowhere);
+  const missing = async () => (await workshop.missingParts(order)).map(({ name }) => name);
+  expect(await missing()).toEqual(['Kampas rem', 'Kanvas rem 2 pcs']);
+  const double = serviceOrderLines(store.database, order).find(({ needs_price }) => needs_price === 1);
+  await serviceOrders.changeOrderLines(order, { remove: [String(double?.id)] });
+  expect(await missing()).toEqual(['Kampas rem']);
 });
 
 test.each(['found before', 'only asked for'])(
