@@ -80,7 +80,7 @@ export function changeOrderLines(
     const answers = approvalsOfOrders(database, [orderId]);
     const decided = latestApprovalsByLine(answers);
     const terms = { locationId: order.location_id ?? currentLocationId(database), express: isExpress(order), trusted };
-    const mechanicId = mechanicOf(order, before);
+    const mechanicId = mechanicOf(database, order);
     const wanted = add.map((line) => ({ ...line, staffUserId: line.staffUserId ?? mechanicId }));
     const added = normalizeOrderLines(context, wanted, terms).map((line, index) => ({ ...line, id: add[index]?.id }));
     const left = new Map<string, number>();
@@ -178,7 +178,7 @@ function noteChangedLines(
   }
   // An order goes along with its work, when all of that is given to somebody else, and is nobody's once two share it.
   const handedOver = changes.change?.find(({ staffUserId }) => staffUserId !== undefined);
-  if (handedOver && isShared(lines)) {
+  if (handedOver && isShared(database, order)) {
     leaveToBoth(database, order);
   } else if (handedOver && !lines.some(({ staff_user_id }) => staff_user_id === order.assignee_user_id)) {
     after.assignee_user_id = handedOver.staffUserId;

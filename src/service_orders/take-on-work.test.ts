@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { lineInput } from '../testing/test-intakes.ts';
-import { addOrder, addOrderLine, pickup } from '../testing/test-orders.ts';
+import { addLineApproval, addOrder, addOrderLine, pickup } from '../testing/test-orders.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { getServiceOrderRow, serviceOrderLines } from './order-records.ts';
@@ -111,6 +111,14 @@ test.each([
   workAs(store, agus);
   await store.call.serviceOrders.changeServiceOrderStatus(order, 'READY');
   expect([mechanics()[0], mechanics().at(-1)]).toEqual([null, null]);
+});
+
+test('who has only found what the customer declined doesn’t share the work', async () => {
+  addOrderLine(store, order);
+  addLineApproval(store, addOrderLine(store, order, { staff_user_id: budi }), 'DECLINED');
+  addOrderLine(store, order, { staff_user_id: agus });
+  await beginAs(agus);
+  expect(mechanics()).toEqual([agus, agus, budi, agus]);
 });
 
 test('what a mechanic has by the order alone stays theirs when a second one comes to help', async () => {

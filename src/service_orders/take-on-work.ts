@@ -3,6 +3,7 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { watchedSince } from '../sales/settle-voided-sales.ts';
+import { isDeclinedSql } from './line-approvals.ts';
 import { addServiceOrderEvent, type OrderLine, type ServiceOrder, serviceOrderLines } from './order-records.ts';
 
 /**
@@ -17,8 +18,8 @@ export function takeOnWork(context: RequestContext, order: ServiceOrder, at: str
   const isFree = ({ staff_user_id, no_mechanic }: OrderLine) =>
     staff_user_id === null && (assignee_user_id === null || no_mechanic === 0);
   const free = lines.filter(isFree);
-  const isTheirs = assignee_user_id === null && isShared(lines);
-  if (mechanicId === null || isTheirs || (free.length === 0 && mechanicOf(order, lines) !== null)) return;
+  const isTheirs = assignee_user_id === null && isShared(database, order);
+  if (mechanicId === null || isTheirs || (free.length === 0 && mechanicOf(database, order) !== null)) return;
   for (const line of free) {
     const taken = { staff_user_id: mechanicId, no_mechanic: false };
     updateWhere(database, 'service_order_lines', taken, 'id = ?', [line.id]);
@@ -28,11 +29,24 @@ export function takeOnWork(context: RequestContext, order: ServiceOrder, at: str
 }
 
 /** Who does what is added to an order, unless somebody says otherwise. */
-export const mechanicOf = ({ assignee_user_id }: ServiceOrder, lines: readonly OrderLine[]): string | null =>
-  assignee_user_id ?? (isShared(lines) ? null : (namedAmong(lines)[0] ?? null));
+export function mechanicOf(database: AppDatabase, order: ServiceOrder): string | null {
+  const [mechanicId = null, ...others] = mechanicsOn(database, order);
+  return order.assignee_user_id ?? (others.length > 0 ? null : mechanicId);
+}
 
-/** Two work on these, and nobody knows which of them does what else there is. */
-export const isShared = (lines: readonly OrderLine[]): boolean => new Set(namedAmong(lines)).size > 1;
+/** Two work on it, and nobody knows which of them does what else there is. */
+export const isShared = (database: AppDatabase, order: ServiceOrder): boolean =>
+  mechanicsOn(database, order).length > 1;
+
+/** Whom the lines name. Who has only found what the customer then declined does nothing there. */
+const mechanicsOn = (database: AppDatabase, { id }: ServiceOrder): string[] =>
+  database
+    .selectAll<{ staffUserId: string }>(
+      `SELECT DISTINCT l.staff_user_id AS staffUserId FROM service_order_lines l JOIN service_orders o ON o.id = l.order_id
+       WHERE o.id = ? AND l.staff_user_id IS NOT NULL AND NOT ${isDeclinedSql}`,
+      [id],
+    )
+    .map(({ staffUserId }) => staffUserId);
 
 /** An order that two share is nobody's. What was its mechanic's without naming one stays so. */
 export function leaveToBoth(database: AppDatabase, { id, assignee_user_id }: ServiceOrder): void {
@@ -41,8 +55,6 @@ export function leaveToBoth(database: AppDatabase, { id, assignee_user_id }: Ser
   updateWhere(database, 'service_order_lines', { staff_user_id: assignee_user_id }, unnamed, [id]);
   updateWhere(database, 'service_orders', { assignee_user_id: null }, 'id = ?', [id]);
 }
-
-const namedAmong = (lines: readonly OrderLine[]): string[] => lines.flatMap(({ staff_user_id }) => staff_user_id ?? []);
 
 /**
  * Who is credited with a line. What names nobody is done by the mechanic of its order: the counter may have added it before

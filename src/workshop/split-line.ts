@@ -55,7 +55,7 @@ export function splitLine(
       ...stamps,
     };
     insertRow(database, 'service_order_lines', { ...line, ...secondHalf });
-    if (isShared(serviceOrderLines(database, orderId))) leaveToBoth(database, order);
+    if (isShared(database, order)) leaveToBoth(database, order);
     for (const answer of approvalsOfOrders(database, [orderId]).filter(({ line_id }) => line_id === lineId)) {
       const copy = { id: uuidV7(), line_id: newLineId, reason: 'Dibagi dua mekanik', ...stamps };
       insertRow(database, 'service_order_approvals', { ...answer, ...copy });
