@@ -92,6 +92,10 @@ test.each([100_000, 500_000])('cash that was taken between two shifts is missing
   const owner = store.context.session.userId;
   await call.cash.changeCashMode('SHIFT');
   workAs(store, addStaff(store, 'Sari', 'CASHIER'));
+  // Since then more is on the account than in any drawer.
+  await call.cash.openShift(900_000);
+  await call.cash.closeOwnShift(900_000, '');
+  vi.setSystemTime('2026-01-05T02:00:00Z');
   await call.cash.openShift(500_000);
   vi.setSystemTime('2026-01-05T13:00:00Z');
   await call.cash.closeOwnShift(500_000, '');

@@ -21,6 +21,7 @@ import { currentDrawerChain } from './drawer-checkpoints.ts';
 import { nextDrawerOpening } from './drawer-opening.ts';
 import { timeInDrawer } from './drawer-time.ts';
 import { correctCounts, shiftDifference } from './late-cash.ts';
+import { missingAtOpening } from './left-cash.ts';
 import { bookOwnersCash, drawerNoteOf, timeAfterClosings } from './owners-cash.ts';
 import { cashierShiftsAt, openDrawerOf, openShiftOfUser } from './shifts.ts';
 
@@ -70,10 +71,8 @@ export function bookExpenseOnDrawer(
     throw invalidError(`Di luar laci kasir hanya tercatat ${formatRupiah(left + booking.amount)}`, 'amount');
   }
   const shift = counted?.drawer ?? drawerInUse(context, locationId, drawerId);
-  // Nobody pays for what was taken before they came, while as much is on the account and in no open shift.
-  const isEarlier = !counted && shift !== null && at !== undefined && at < shift.opened_at;
-  const outside = isEarlier ? cashOutsideShifts(context, locationId) : null;
-  if (outside !== null && isMostOf(outside + booking.amount, booking.amount)) return null;
+  const isEarlier = !counted && at !== undefined && shift !== null && at < shift.opened_at;
+  if (isEarlier && wasGoneBefore(context, shift, booking.amount)) return null;
   const cash = counted?.cash ?? (shift ? expectedCashOf(database, shift) : 0);
   if (cash < booking.amount && !hasPermission(context, 'finance.manage')) {
     throw invalidError(`Nominal melebihi uang tunai di laci${otherWay}`, 'amount');
@@ -290,6 +289,15 @@ function cashOutsideShifts(context: RequestContext, locationId: string): number 
   if (cashRecordingMode(database) !== 'SHIFT' || !hasPermission(context, 'finance.manage')) return null;
   const inShifts = sumOf(cashierShiftsAt(database, locationId).map((shift) => expectedCashOf(database, shift)));
   return accountBalance(database, ensureOutletDrawerAccount(database, locationId)) - inShifts;
+}
+
+/** Nobody pays for what was taken before they came, while as much is on the account and in no open shift. */
+function wasGoneBefore(context: RequestContext, shift: Row<'shifts'>, amount: number): boolean {
+  const outside = cashOutsideShifts(context, shift.location_id);
+  if (outside === null) return false;
+  // It may have been there for long, while this cashier has found all that was left.
+  const missing = missingAtOpening(context.database, shift) ?? outside;
+  return isMostOf(Math.min(outside, missing) + amount, amount);
 }
 
 /** Where an outlet's cash is taken from and put now. */

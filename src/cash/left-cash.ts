@@ -1,5 +1,7 @@
 import type { AppDatabase } from '../core/database/database.ts';
-import { isCashierShiftSql } from '../core/shift-kinds.ts';
+import type { Row } from '../core/schema/contract.ts';
+import { isAutoDailyDrawer, isCashierShiftSql } from '../core/shift-kinds.ts';
+import { sumOf } from '../core/sum-of.ts';
 import { daysAfter, nowIso } from '../core/time.ts';
 import { ensureOutletDrawerAccount } from './cash-accounts.ts';
 
@@ -14,11 +16,19 @@ interface LeftShift {
 /** Where several share a drawer, who was over may have counted another's cash, too. */
 export const ownCashOf = ({ counted, expected }: LeftShift): number => Math.min(counted, expected);
 
+export const cashLeftBy = (shifts: readonly LeftShift[]): number =>
+  shifts.length === 1 ? (shifts[0] as LeftShift).counted : sumOf(shifts.map(ownCashOf));
+
 /**
  * The cashiers' shifts whose cash still lies in an outlet's drawer, the last one first. Whoever opens a shift begins with
  * what all have left who had closed theirs by then.
  */
-export function shiftsThatLeftCash(database: AppDatabase, locationId: string): LeftShift[] {
+export function shiftsThatLeftCash(
+  database: AppDatabase,
+  locationId: string,
+  // A clock that once stood far ahead is no reason to follow it.
+  before = daysAfter(nowIso(), 1),
+): LeftShift[] {
   const found = database.selectAll<LeftShift>(
     `SELECT user_id AS userId, opened_at AS openedAt, closed_at AS closedAt, coalesce(counted_cash, 0) AS counted,
        coalesce(expected_cash, 0) AS expected
@@ -26,8 +36,7 @@ export function shiftsThatLeftCash(database: AppDatabase, locationId: string): L
        SELECT opened_at FROM shifts WHERE +location_id = ?1 AND opened_at < ?2 AND ${isCashierShiftSql}
        ORDER BY opened_at DESC LIMIT 1)
      ORDER BY closed_at DESC`,
-    // A clock that once stood far ahead is no reason to follow it.
-    [locationId, daysAfter(nowIso(), 1)],
+    [locationId, before],
   );
   // Who worked on two phones without a connection has counted the same money twice.
   return found.filter(({ userId }, index) => found.findIndex((other) => other.userId === userId) === index);
@@ -54,4 +63,18 @@ export function takenBeside(
     [ensureOutletDrawerAccount(database, locationId), first.openedAt, first.closedAt, until],
   ) as { taken: number };
   return taken;
+}
+
+/**
+ * What shifts had left before this one, less what was noted since and what its cashier found. Null where no count tells: the
+ * drawer had no shift before, or went on without them.
+ */
+export function missingAtOpening(database: AppDatabase, shift: Row<'shifts'>): number | null {
+  const { location_id: locationId, opened_at: openedAt, opening_cash: openingCash } = shift;
+  const last = database.selectOne<Row<'shifts'>>(
+    'SELECT * FROM shifts WHERE location_id = ? AND opened_at < ? ORDER BY opened_at DESC LIMIT 1',
+    [locationId, openedAt],
+  );
+  const shifts = last && !isAutoDailyDrawer(last) ? shiftsThatLeftCash(database, locationId, openedAt) : [];
+  return shifts.length > 0 ? cashLeftBy(shifts) - takenBeside(database, locationId, shifts) - openingCash : null;
 }
