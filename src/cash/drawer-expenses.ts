@@ -219,9 +219,11 @@ export function countedDrawer(
   { drawerId, amount }: Pick<AccountCash, 'drawerId' | 'amount'>,
 ): CountedDrawer | null {
   const { database, session } = context;
-  const chosen = drawerId === takenBefore ? null : cashierDrawer(context, locationId, drawerId);
-  if (chosen && chosen.opened_at <= at) return null;
-  const shifts = shiftsCountedSince(database, locationId, at, chosen?.user_id ?? session.userId).map((drawer) => ({
+  const opened = openedDrawer(context, locationId, drawerId);
+  const wasOpen = opened !== null && opened.opened_at <= at;
+  // Of the only drawer that is open nobody had to say that it was this one.
+  if (wasOpen && (drawerId != null || opened.user_id === session.userId)) return null;
+  const shifts = shiftsCountedSince(database, locationId, at, opened?.user_id ?? session.userId).map((drawer) => ({
     drawer,
     cash: Math.max(drawer.expected_cash ?? 0, drawer.counted_cash ?? 0),
     at,
@@ -230,6 +232,7 @@ export function countedDrawer(
   }));
   // A cashier pays from no drawer but their own.
   const missed = hasPermission(context, 'finance.manage') ? closestLoss(shifts, amount) : undefined;
+  if (wasOpen) return missed && 10 * Math.abs(missed.missing - amount) <= amount ? missed : null;
   const shift = missed ?? shifts[0];
   if (shift) return shift;
   const count = drawerCountedSince(database, locationId, at);
@@ -325,6 +328,13 @@ function cashierDrawer(
   if (isUnsaid && cashiers.length > 1) throw invalidError('Pilih dulu laci siapa', 'drawerId');
   return (cashiers.find(({ shift }) => shift.id === drawerId) ?? cashiers[0])?.shift ?? null;
 }
+
+/** The cashier's drawer that pays for what isn't said to be taken before. */
+export const openedDrawer = (
+  context: RequestContext,
+  locationId: string,
+  drawerId: string | null | undefined,
+): Row<'shifts'> | null => (drawerId === takenBefore ? null : cashierDrawer(context, locationId, drawerId));
 
 /** Of calls that hear the others first: the cashiers' drawers as this phone knew them, the likeliest first. */
 const shownDrawers = new WeakMap<RequestContext, readonly string[]>();

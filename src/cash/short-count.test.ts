@@ -105,3 +105,47 @@ test('a cashier is relieved of what an owner took, though a colleague has closed
   await call.finance.depositToCompanyCash(400_000, '', null, count?.takenAt);
   expect([inAccount(store), answerable(store)]).toEqual([100_500, []]);
 });
+
+test.each(['the time is told', 'the count is named'])(
+  'what was missing when one of two cashiers left isn’t taken from the other, whose drawer is open: %s',
+  async (how) => {
+    const { call } = store;
+    await call.cash.changeCashMode('SHIFT');
+    workAs(store, sari);
+    await call.cash.openShift(500_000);
+    workAs(store, budi);
+    await call.cash.openShift(300_000);
+    setTime('05T16:00');
+    await call.cash.closeOwnShift(51_000, '');
+    setTime('05T20:00');
+    workAs(store, owner);
+    const count = await call.cash.loadShortCount({ accountId: null, drawerId: null, amount: 250_000 });
+    expect(count).toMatchObject({ at: '2026-01-05T09:00:00.000Z', missing: 249_000 });
+    const at = how === 'the time is told' ? '2026-01-05T08:00:00.000Z' : count?.takenAt;
+    await call.finance.depositToCompanyCash(250_000, '', null, at);
+    workAs(store, sari);
+    await call.cash.closeOwnShift(500_000, '');
+    expect(answerable(store)).toEqual([]);
+  },
+);
+
+test('what was gone when a cashier opened a shift isn’t taken from it, though it is noted only then', async () => {
+  const { call } = store;
+  await call.cash.changeCashMode('SHIFT');
+  setTime('05T08:10');
+  workAs(store, sari);
+  await call.cash.openShift(500_000);
+  setTime('05T20:00');
+  await call.cash.closeOwnShift(500_000, '');
+  setTime('06T08:00');
+  workAs(store, budi);
+  await call.cash.openShift(100_000);
+  setTime('06T09:00');
+  workAs(store, owner);
+  const count = await call.cash.loadShortCount({ accountId: null, drawerId: null, amount: 400_000 });
+  expect(count).toMatchObject({ at: '2026-01-06T01:00:00.000Z', missing: 400_000 });
+  await call.finance.depositToCompanyCash(400_000, '', null, count?.takenAt);
+  workAs(store, budi);
+  await call.cash.closeOwnShift(100_000, '');
+  expect([inAccount(store), answerable(store)]).toEqual([100_000, []]);
+});

@@ -2,7 +2,8 @@ import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { isCashierShiftSql } from '../core/shift-kinds.ts';
 import { daysAfter, daysAgo, isRecent, millisecondsAfter } from '../core/time.ts';
-import { closestLoss, countedDrawer, isMostOf, outletOfDrawer } from './drawer-expenses.ts';
+import { closestLoss, countedDrawer, isMostOf, openedDrawer, outletOfDrawer } from './drawer-expenses.ts';
+import { missingAtOpening } from './left-cash.ts';
 
 export interface TakenCash {
   /** Null for the drawer here. */
@@ -47,7 +48,15 @@ export function loadShortCount(context: RequestContext, taken: TakenCash): Short
     if (!counted || counted.countedAt !== countedAt || counted.missing > 2 * amount) return [];
     return [{ at: countedAt, missing: counted.missing, takenAt }];
   });
-  return closestLoss(short, amount) ?? null;
+  return closestLoss([...short, ...shortOpening(context, locationId, taken)], amount) ?? null;
+}
+
+/** Who opens a shift counts, too: what had gone by then is missing from what others have left. */
+function shortOpening(context: RequestContext, locationId: string, { drawerId, amount }: TakenCash): ShortCount[] {
+  const drawer = openedDrawer(context, locationId, drawerId);
+  const missing = drawer && missingAtOpening(context.database, drawer);
+  if (!missing || missing > 2 * amount) return [];
+  return [{ at: drawer.opened_at, missing, takenAt: millisecondsAfter(drawer.opened_at, -1) }];
 }
 
 /**
