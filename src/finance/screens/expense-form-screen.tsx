@@ -79,6 +79,14 @@ function ExpenseForm({ start }: { start: ExpenseFormStart }) {
       submitId="expense-save"
     >
       {!canPay && <Alert severity="warning">Buka shift dulu: pengeluaran kasir diambil dari uang di laci.</Alert>}
+      {accounts && (
+        <SwitchRow
+          id="expense-prive"
+          label="Prive (uang pribadi pemilik)"
+          hint="Tidak dihitung sebagai biaya usaha di laba bersih"
+          {...form.toggle('isPrive')}
+        />
+      )}
       <SectionHeader title="Kategori" />
       <RadioRows
         label="Kategori"
@@ -109,14 +117,6 @@ function ExpenseForm({ start }: { start: ExpenseFormStart }) {
       <WhoseDrawer accountId={values.accountId} taken={amountFromField(values.amount)} {...form.choice('drawerId')} />
       <TextField label="Penerima / toko (opsional)" {...field('payee')} />
       <TextField label="Keterangan (opsional)" multiline minRows={2} {...field('note')} />
-      {accounts && (
-        <SwitchRow
-          id="expense-prive"
-          label="Prive (uang pribadi pemilik)"
-          hint="Tidak dihitung sebagai biaya usaha di laba bersih"
-          {...form.toggle('isPrive')}
-        />
-      )}
       <ReceiptPhoto photo={photo} chosen={chosen} onChange={setPhoto} />
     </FormScreen>
   );
