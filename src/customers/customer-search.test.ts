@@ -61,6 +61,7 @@ test('a name alone may mean whoever has it, also with a number or a namesake', a
   addCustomer(store, 'Budi', { merged_into: sinar });
   const find = store.call.customers.findCustomerByNameAlone;
   expect(await find(' pt sinar ')).toMatchObject({ id: sinar });
+  expect(await find('PT. Sinar')).toMatchObject({ id: sinar });
   expect([await find('Budi'), await find('Sinar'), await find('')]).toEqual([null, null, null]);
   addCustomer(store, 'PT SINAR');
   expect(await find('PT Sinar')).not.toBeNull();

@@ -66,10 +66,15 @@ function matchingCustomers(database: AppDatabase, typed: string, limit: number):
  * may be several.
  */
 export function findCustomerByNameAlone(context: RequestContext, name: string): CustomerView | null {
+  const typed = withSingleBlanks(name.trim());
+  // "CV. Maju" is "CV Maju".
+  const [, title, rest] = /^(\p{L}{1,4})\.? (.+)$/u.exec(typed) ?? [];
+  const names = title ? [`${title} ${rest}`, `${title}. ${rest}`] : [typed, typed];
   const found = context.database.selectOne<{ id: string }>(
     `SELECT id FROM customers WHERE ${listedSql}
-       AND (name = ?2 COLLATE NOCASE OR ${isNameInPiecesSql} AND ${singleBlanksSql('name')} = ?2 COLLATE NOCASE) LIMIT 1`,
-    [walkInCustomer.id, withSingleBlanks(name.trim())],
+       AND (name COLLATE NOCASE IN (?2, ?3) OR ${isNameInPiecesSql} AND ${singleBlanksSql('name')} COLLATE NOCASE IN (?2, ?3))
+     LIMIT 1`,
+    [walkInCustomer.id, ...names],
   );
   return found && getCustomer(context, found.id);
 }

@@ -24,11 +24,11 @@ import type { VehicleIntakeRequest } from '../vehicle-intake.ts';
 import { SideBySide } from './side-by-side.tsx';
 
 /** Lets somebody choose the owner among the known customers, of whom some may have the typed name. */
-function useOwnerPicker(form: Form<IntakeForm>): (typedName?: string) => Promise<void> {
+function useOwnerPicker(form: Form<IntakeForm>): (typedName?: string, known?: CustomerView) => Promise<void> {
   const pickCustomer = useCustomerPicker();
-  return async (typedName) => {
+  return async (typedName, known) => {
     if (typedName) form.change({ checkedName: typedName });
-    const picked = await pickCustomer(typedName?.trim());
+    const picked = await pickCustomer(known?.name);
     if (picked) form.change({ customer: ownerOf(picked) });
   };
 }
@@ -45,7 +45,7 @@ export function useOwnerCheck(form: Form<IntakeForm>): (request: VehicleIntakeRe
     const looks = await showDialog<boolean>(
       <ConfirmDialog title={isItThem(known)} cancelLabel="Orang lain" confirmLabel="Lihat" />,
     );
-    if (looks) await pick(name);
+    if (looks) await pick(name, known);
     if (looks === false) form.change({ checkedName: name });
     return looks === false;
   };
@@ -89,7 +89,9 @@ export function IntakeOwner({ form }: { form: Form<IntakeForm> }) {
                   {...form.field('ownerName')}
                   slotProps={{ htmlInput: { autoCapitalize: 'words', 'data-testid': 'owner-name' } }}
                 />
-                {mayPick && ownerPhone.trim() === '' && <KnownName name={ownerName} onLook={() => pick(ownerName)} />}
+                {mayPick && ownerPhone.trim() === '' && (
+                  <KnownName name={ownerName} onLook={(known) => pick(ownerName, known)} />
+                )}
               </div>
               <TextField
                 label="No. HP / WA"
@@ -114,13 +116,13 @@ export function IntakeOwner({ form }: { form: Form<IntakeForm> }) {
 }
 
 /** Who gives no number would become another customer with each visit, without their balance. */
-function KnownName({ name, onLook }: { name: string; onLook: () => void }) {
+function KnownName({ name, onLook }: { name: string; onLook: (known: CustomerView) => void }) {
   const owner = useRead(call.customers.findCustomerByNameAlone, name);
   return (
     owner && (
       <TextAndAmount
         amount={
-          <Button data-testid="owner-known" onClick={onLook}>
+          <Button data-testid="owner-known" onClick={() => onLook(owner)}>
             Lihat
           </Button>
         }
