@@ -1,10 +1,11 @@
 import { recordAccountTransaction } from '../cash/account-transactions.ts';
 import { bookExpenseOnDrawer } from '../cash/drawer-expenses.ts';
 import { timeTaken } from '../cash/short-count.ts';
-import { insertRow, updateWhere } from '../core/database/rows.ts';
+import { findRow, insertRow, updateWhere } from '../core/database/rows.ts';
+import { voidEntryId } from '../core/ids.ts';
 import { nextDocumentNumber } from '../core/numbers.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { nowIso } from '../core/time.ts';
+import { millisecondsAfter, nowIso } from '../core/time.ts';
 
 interface BookedExpense {
   id: string;
@@ -27,7 +28,7 @@ export function bookExpense(context: RequestContext, expense: BookedExpense): st
   const { id, category, amount, at, accountId, drawerId, payee, note, locationId, isPrive } = expense;
   const now = nowIso();
   // The expense itself keeps the time that was told.
-  const leftAt = isPrive ? timeTaken(context, expense, at) : at;
+  const leftAt = replacesCancelled(context, expense) ? now : isPrive ? timeTaken(context, expense, at) : at;
   const number = nextDocumentNumber(database, 'EXP');
   insertRow(database, 'expenses', {
     id,
@@ -61,4 +62,21 @@ export function bookExpense(context: RequestContext, expense: BookedExpense): st
   const shiftId = bookExpenseOnDrawer(context, { id, accountId, drawerId, amount, at: leftAt, reason });
   if (shiftId) updateWhere(database, 'expenses', { shift_id: shiftId }, 'id = ?', [id]);
   return number;
+}
+
+/**
+ * Who corrects what an expense was for cancels it and notes as much anew. That has just brought its money back into the drawer,
+ * and takes it out again, whenever it was paid.
+ */
+function replacesCancelled({ database }: RequestContext, expense: BookedExpense): boolean {
+  const { accountId, amount, category, isPrive } = expense;
+  const cancelled = database.selectAll<{ id: string; voidedAt: string }>(
+    `SELECT id, voided_at AS voidedAt FROM expenses
+     WHERE voided_at > ? AND account_id = ? AND amount = ? AND (category <> ? OR prive <> ?)`,
+    [millisecondsAfter(nowIso(), -3_600_000), accountId, amount, category, Number(isPrive)],
+  );
+  // What had only explained a count has brought nothing back.
+  return cancelled.some(
+    ({ id, voidedAt }) => (findRow(database, 'cash_movements', voidEntryId(id, 'drawer'))?.at ?? '') >= voidedAt,
+  );
 }

@@ -105,3 +105,18 @@ test('a commission that the expense paid is due again, with the tips that went a
     database.selectOne("SELECT direction, category, note FROM account_transactions WHERE ref_type = 'tip_payout_void'"),
   ).toEqual({ direction: 'IN', category: 'OTHER_IN', note: 'Batal serah tip · KMS-1 · Tip · Ani' });
 });
+
+test('what corrects an expense takes its money out of the drawer, though that was counted since it was paid', async () => {
+  const { call } = store;
+  const at = nowIso();
+  const wrong = await payExpense(store, { amount: 20_000, category: 'Air' });
+  vi.setSystemTime('2026-01-05T13:00:00Z');
+  await call.cash.countDailyDrawer(30_000, '');
+  vi.setSystemTime('2026-01-05T14:00:00Z');
+  await call.finance.voidExpense(wrong.id, 'salah kategori');
+  await payExpense(store, { amount: 20_000, category: 'Listrik', at });
+  expect(await cashInDrawer()).toBe(30_000);
+  // What was only forgotten hadn't been missing.
+  await payExpense(store, { amount: 5_000, category: 'Parkir', at });
+  expect(await cashInDrawer()).toBe(30_000);
+});
