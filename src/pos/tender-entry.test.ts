@@ -92,10 +92,11 @@ test.each<EntryCase>([
   expect(texts).toEqual(paid);
 });
 
-test('a balance is overlooked where it would pay all and nobody has said how the customer pays', () => {
+test('a balance is overlooked where it would pay most and nobody has said how the customer pays', () => {
   const [bill, untouched] = [{ total: 80_000, credit: 80_000 }, emptyPayment({ checksLater: true })];
   expect(overlooksCredit(bill, untouched)).toBe(true);
-  for (const total of [0, 80_001]) expect(overlooksCredit({ ...bill, total }, untouched)).toBe(false);
+  expect(overlooksCredit({ ...bill, total: 160_000 }, untouched)).toBe(true);
+  for (const total of [0, 160_001]) expect(overlooksCredit({ ...bill, total }, untouched)).toBe(false);
   const said: Partial<PaymentEntry>[] = [
     { usesCredit: false },
     { paysLater: true },

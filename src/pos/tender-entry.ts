@@ -54,13 +54,13 @@ export const emptyPayment = ({ checksLater }: Pick<CartBill, 'checksLater'>): Pa
   paysLater: false,
 });
 
-/** The balance would pay all of it, and nobody has said how the customer pays: cash is only what the fields begin with. */
+/** The balance would pay most of it, and nobody has said how the customer pays: cash is only what the fields begin with. */
 export const overlooksCredit = (
   { total, credit }: Pick<CartBill, 'total' | 'credit'>,
   { tenders, usesCredit, paysLater }: PaymentEntry,
 ): boolean =>
   total > 0 &&
-  credit >= total &&
+  2 * credit >= total &&
   usesCredit === null &&
   !paysLater &&
   tenders.every(({ method, amount }) => method === 'CASH' && amount === '');

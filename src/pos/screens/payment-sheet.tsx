@@ -43,12 +43,11 @@ function Payment({ cart, paymentKey, bill: newest }: OpenSale & { bill: CartBill
   const saveProof = useSaveProofAfterSale();
   const change = (part: Partial<PaymentEntry>) => setEntry((earlier) => ({ ...earlier, ...part }));
   const payment = enteredPayment(bill, entry);
-  const askAboutCredit = useCreditQuestion();
+  const askAboutCredit = useCreditQuestion(setEntry);
 
   const form = useForm({ approval: emptyApproval }, async ({ approval: { username, pin } }) => {
     const answered = await askAboutCredit(bill, entry);
     if (!answered) return;
-    setEntry(answered);
     const { payments, becomesDebt } = enteredPayment(bill, answered);
     const sale = await call.pos.sellCart(cart, {
       payments,

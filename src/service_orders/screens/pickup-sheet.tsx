@@ -82,12 +82,11 @@ function Payment({ orderId, bill: newest, choices, onChoose }: PaymentProps) {
   const needsExcessApproval = bill.needsApproval.excess && excessMethod !== freeExcess;
   const needsApproval = bill.needsApproval.discount || needsExcessApproval;
   const points = entered.creditUsed > 0 ? bill.points?.earned : bill.points?.earnedWithoutBalance;
-  const askAboutCredit = useCreditQuestion();
+  const askAboutCredit = useCreditQuestion(setEntry);
 
   const form = useForm({ approval: emptyApproval }, async ({ approval }) => {
     const answered = await askAboutCredit(bill, entry);
     if (!answered) return;
-    setEntry(answered);
     const { payments, becomesDebt } = enteredPayment(bill, answered);
     const result = await call.serviceOrders.pickUpOrder(orderId, {
       ...choices,
