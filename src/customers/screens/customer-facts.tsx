@@ -63,7 +63,7 @@ function OpenDebts({ customer, status }: { customer: CustomerView; status: Credi
       <ListRow
         icon={<Debt />}
         title="Piutang belum lunas"
-        details={[limit, outstanding > 0 && !maySee && 'Pembayaran dicatat oleh pemilik atau admin']
+        details={[limit, outstanding > 0 && !maySee && 'Pembayaran dicatat pemilik atau admin, sebelum laci dihitung']
           .filter(Boolean)
           .join(' · ')}
         alert={overLimit && limit}

@@ -62,7 +62,8 @@ function Topup({ customerId, state }: { customerId: string; state: TopupForm }) 
     >
       {owed > 0 && (
         <Alert severity="warning">
-          Bukan untuk bayar piutang {formatRupiah(owed)}: itu dicatat pemilik atau admin di menu Piutang.
+          Bukan untuk bayar piutang {formatRupiah(owed)}: itu dicatat pemilik atau admin di menu Piutang, sebelum laci
+          dihitung.
         </Alert>
       )}
       <Typography>Saldo sekarang {formatRupiah(balance)}</Typography>
