@@ -51,7 +51,8 @@ export function MoneyField({ onChange, 'data-testid': id, ...props }: FieldProps
       slotProps={{
         input: { startAdornment: <InputAdornment position="start">Rp</InputAdornment> },
         htmlInput: { inputMode: 'numeric', autoComplete: 'off', 'data-testid': id, 'data-scanned': isScanned },
-        formHelperText: { sx: clampLines(2) },
+        // What somebody has to do next is read whole.
+        formHelperText: { sx: props.error ? undefined : clampLines(2) },
       }}
     />
   );
