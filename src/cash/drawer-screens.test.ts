@@ -95,6 +95,7 @@ test('whoever opens a shift goes on with the cash of those who have closed their
 test.each([
   ['has counted the other’s too', 2_886_000, 'Rp2.468.000', 418_000, 'Rp2.886.000'],
   ['leaves it to the other to count both', 2_468_000, 'Rp2.468.000', 2_886_000, 'Rp2.886.000'],
+  ['has found some more of her own', 2_568_000, 'Rp2.568.000', 418_000, 'Rp2.986.000'],
 ])('the cash of two is told once, though the first %s', async (_, ofSari, left, ofBudi, total) => {
   const { call } = store;
   await call.cash.changeCashMode('SHIFT');

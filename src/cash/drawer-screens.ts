@@ -14,7 +14,7 @@ import type { DrawerSummary, ShiftSummary } from './drawer-figures.ts';
 import { nextDrawerOpening } from './drawer-opening.ts';
 import { currentDrawerSummary, drawerOfToday, lastCountOf, recentDailyDrawers } from './drawer-summary.ts';
 import { firstCashToConfirm } from './first-cash.ts';
-import { cashLeftBy, ownCashOf, shiftsThatLeftCash, takenBeside } from './left-cash.ts';
+import { cashLeftBy, shiftsThatLeftCash, takenBeside } from './left-cash.ts';
 import { listOpenShifts, type OpenShiftInfo } from './mode-change.ts';
 import { type NonCashDeposit, nonCashDepositsToday } from './non-cash-deposits.ts';
 import { drawerBeforeShift, suggestedOpeningCash } from './open-shift.ts';
@@ -72,7 +72,7 @@ function adviceAtClose(context: RequestContext, shift: Row<'shifts'>): string | 
   const lines = [
     voids.length > 0 && `Pembatalan ${namesText(voids)} belum disetujui pemilik. Minta sebelum tutup shift.`,
     ...cashInOpenShifts(context),
-    cashOfClosedShifts(context),
+    cashOfClosedShifts(context, shift),
   ];
   return lines.filter(Boolean).join('\n') || undefined;
 }
@@ -94,13 +94,14 @@ function cashInOpenShifts({ database, session }: RequestContext): string[] {
 }
 
 /** The same of who has left during the user's shift. */
-function cashOfClosedShifts({ database, session }: RequestContext): string | null {
+function cashOfClosedShifts({ database, session }: RequestContext, own: Row<'shifts'>): string | null {
   const locationId = currentLocationId(database);
   const stillThere = cashierShiftsAt(database, locationId).map(({ user_id }) => user_id);
   const shifts = shiftsThatLeftCash(database, locationId).filter(
     ({ userId }) => userId !== session.userId && !stillThere.includes(userId),
   );
-  const cash = sumOf(shifts.map(ownCashOf)) - takenBeside(database, locationId, shifts);
+  const left = cashLeftBy(shifts, [expectedCashOf(database, own)]);
+  const cash = left - takenBeside(database, locationId, shifts);
   const names = shifts.map(({ userId }) => staffName(database, userId) ?? '-');
   return cash > 0 ? `${namesText(names)} sudah tutup shift: ${notToCount(cash)}` : null;
 }

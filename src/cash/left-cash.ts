@@ -13,11 +13,18 @@ interface LeftShift {
   expected: number;
 }
 
-/** Where several share a drawer, who was over may have counted another's cash, too. */
-export const ownCashOf = ({ counted, expected }: LeftShift): number => Math.min(counted, expected);
-
-export const cashLeftBy = (shifts: readonly LeftShift[]): number =>
-  shifts.length === 1 ? (shifts[0] as LeftShift).counted : sumOf(shifts.map(ownCashOf));
+/**
+ * What all of these have left, beside the cash that others have in the same drawer. Who was over by at least half of what
+ * belongs to somebody else has counted that, too.
+ */
+export function cashLeftBy(shifts: readonly LeftShift[], ofOthers: readonly number[] = []): number {
+  const cash = shifts.map((shift) => {
+    const besides = [...ofOthers, ...shifts.filter((other) => other !== shift).map(({ counted }) => counted)];
+    const surplus = shift.counted - shift.expected;
+    return besides.some((other) => other > 0 && 2 * surplus >= other) ? shift.expected : shift.counted;
+  });
+  return sumOf(cash);
+}
 
 /**
  * The cashiers' shifts whose cash still lies in an outlet's drawer, the last one first. Whoever opens a shift begins with

@@ -44,19 +44,18 @@ export function loadShortCount(context: RequestContext, taken: TakenCash): Short
     // What was taken in the last minute counts as taken now, and what was taken before a shift isn't missing from it.
     const [, takenAt] = [openedAt, millisecondsAfter(countedAt, -60_000)].sort() as [string, string];
     const counted = countedDrawer(context, locationId, takenAt, taken);
-    // A small expense has nothing to do with a large loss.
-    if (!counted || counted.countedAt !== countedAt || counted.missing > 2 * amount) return [];
-    return [{ at: countedAt, missing: counted.missing, takenAt }];
+    return counted?.countedAt === countedAt ? [{ at: countedAt, missing: counted.missing, takenAt }] : [];
   });
-  return closestLoss([...short, ...shortOpening(context, locationId, taken)], amount) ?? null;
+  // A small expense has nothing to do with a large loss, and who is asked each time answers without reading.
+  const isLikely = ({ missing }: ShortCount) => 10 * missing >= 9 * amount && missing <= 2 * amount;
+  return closestLoss([...short, ...shortOpening(context, locationId, taken)].filter(isLikely), amount) ?? null;
 }
 
 /** Who opens a shift counts, too: what had gone by then is missing from what others have left. */
-function shortOpening(context: RequestContext, locationId: string, { drawerId, amount }: TakenCash): ShortCount[] {
+function shortOpening(context: RequestContext, locationId: string, { drawerId }: TakenCash): ShortCount[] {
   const drawer = openedDrawer(context, locationId, drawerId);
   const missing = drawer && missingAtOpening(context.database, drawer);
-  if (!missing || missing > 2 * amount) return [];
-  return [{ at: drawer.opened_at, missing, takenAt: millisecondsAfter(drawer.opened_at, -1) }];
+  return missing ? [{ at: drawer.opened_at, missing, takenAt: millisecondsAfter(drawer.opened_at, -1) }] : [];
 }
 
 /**

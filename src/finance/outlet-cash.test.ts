@@ -104,7 +104,7 @@ test('cash that was taken before a cashier counted without it leaves the drawer 
     missing: 600_000,
     takenAt: '2026-01-05T08:59:00.000Z',
   });
-  expect([await missed(1_200_001), await missed(290_000)]).toEqual([null, null]);
+  expect([await missed(670_000), await missed(290_000)]).toEqual([null, null]);
   await call.finance.depositToCompanyCash(500_000, '', null, at);
   await call.finance.transferBetweenAccounts({
     fromAccountId: drawer,
