@@ -1,6 +1,13 @@
 import { expect, test } from 'vitest';
 import type { PaymentMethod } from '../cash/payment-methods.ts';
-import { emptyPayment, enteredPayment, overlooksCredit, type PaymentEntry, quickCashAmounts } from './tender-entry.ts';
+import {
+  emptyPayment,
+  enteredPayment,
+  overlooksCredit,
+  type PaymentEntry,
+  quickCashAmounts,
+  withCredit,
+} from './tender-entry.ts';
 
 test.each([
   [0, [0, 100_000]],
@@ -92,16 +99,26 @@ test.each<EntryCase>([
   expect(texts).toEqual(paid);
 });
 
-test('a balance is overlooked where it would pay most and nobody has said how the customer pays', () => {
+test('a balance is overlooked where it would pay most and nobody has said how the customer pays, or beside a debt', () => {
   const [bill, untouched] = [{ total: 80_000, credit: 80_000 }, emptyPayment({ checksLater: true })];
-  expect(overlooksCredit(bill, untouched)).toBe(true);
-  expect(overlooksCredit({ ...bill, total: 160_000 }, untouched)).toBe(true);
+  for (const total of [80_000, 160_000]) expect(overlooksCredit({ ...bill, total }, untouched)).toBe(true);
   for (const total of [0, 160_001]) expect(overlooksCredit({ ...bill, total }, untouched)).toBe(false);
+  const typed = [{ method: 'CASH', amount: '100.000' }] as const;
+  expect(overlooksCredit({ total: 900_000, credit: 1 }, { ...untouched, tenders: typed, paysLater: true })).toBe(true);
   const said: Partial<PaymentEntry>[] = [
     { usesCredit: false },
-    { paysLater: true },
-    { tenders: [{ method: 'CASH', amount: '100.000' }] },
+    { usesCredit: false, paysLater: true },
+    { tenders: typed },
     { tenders: [{ method: 'TRANSFER', amount: '' }] },
   ];
   for (const entry of said) expect(overlooksCredit(bill, { ...untouched, ...entry })).toBe(false);
+});
+
+test('what a balance leaves of the bill isn’t called cash before somebody says so', () => {
+  const [bill, untouched] = [{ total: 80_000, credit: 50_000, mayPayLater: true }, emptyPayment({ checksLater: true })];
+  const enteredWith = (entry: PaymentEntry) => enteredPayment(bill, withCredit(bill, entry));
+  expect(enteredWith(untouched)).toMatchObject({ missing: 30_000, isEnough: false });
+  expect(enteredWith({ ...untouched, paysLater: true })).toMatchObject({ missing: 30_000, isEnough: true });
+  const typed = [{ method: 'CASH', amount: '30.000' }] as const;
+  expect(enteredWith({ ...untouched, tenders: typed, paysLater: true })).toMatchObject({ missing: 0, change: 0 });
 });

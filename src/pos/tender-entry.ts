@@ -54,16 +54,23 @@ export const emptyPayment = ({ checksLater }: Pick<CartBill, 'checksLater'>): Pa
   paysLater: false,
 });
 
-/** The balance would pay most of it, and nobody has said how the customer pays: cash is only what the fields begin with. */
-export const overlooksCredit = (
+/** Nobody has said how the customer pays: cash is only what the fields begin with. */
+const isUntouched = ({ tenders, paysLater }: PaymentEntry): boolean =>
+  !paysLater && tenders.every(({ method, amount }) => method === 'CASH' && amount === '');
+
+/** The balance would pay most of it and nobody has thought of that, or somebody would owe money beside a balance. */
+export const overlooksCredit = ({ total, credit }: Pick<CartBill, 'total' | 'credit'>, entry: PaymentEntry): boolean =>
+  total > 0 && entry.usesCredit === null && (entry.paysLater ? credit > 0 : 2 * credit >= total && isUntouched(entry));
+
+/** With the balance. Of a rest somebody has to say how it is paid: an empty field would call it cash. */
+export const withCredit = (
   { total, credit }: Pick<CartBill, 'total' | 'credit'>,
-  { tenders, usesCredit, paysLater }: PaymentEntry,
-): boolean =>
-  total > 0 &&
-  2 * credit >= total &&
-  usesCredit === null &&
-  !paysLater &&
-  tenders.every(({ method, amount }) => method === 'CASH' && amount === '');
+  entry: PaymentEntry,
+): PaymentEntry => ({
+  ...entry,
+  usesCredit: true,
+  ...(credit < total && isUntouched(entry) && { tenders: [{ method: 'CASH', amount: '0' }] }),
+});
 
 export type EnteredPayment = ReturnType<typeof enteredPayment>;
 
