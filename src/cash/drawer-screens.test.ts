@@ -41,11 +41,17 @@ test('who counts for a shift learns how much of the cash is whose, or else what 
   await call.cash.changeCashMode('SHIFT');
   await call.cash.openShift(100_000);
   expect(await countAdvice()).toBeUndefined();
-  workAs(store, addStaff(store, 'Dewi', 'CASHIER'));
+  const dewi = addStaff(store, 'Dewi', 'CASHIER');
+  workAs(store, dewi);
   const ofOwner = 'Ani masih buka shift: uangnya Rp100.000 jangan ikut dihitung.';
   expect(await countAdvice()).toBe(ofOwner);
   await call.cash.openShift(50_000);
   expect(await countAdvice()).toBe(ofOwner);
+  // Who closes it for her reads the same.
+  workAs(store, context.session.userId);
+  const { openShifts } = await call.cash.loadCashModeScreen();
+  expect(openShifts.find(({ userName }) => userName === 'Dewi')).toMatchObject({ countAdvice: ofOwner });
+  workAs(store, dewi);
   await call.cash.closeOwnShift(50_000, '');
   workAs(store, context.session.userId);
   expect(await countAdvice()).toBe('Dewi sudah tutup shift: uangnya Rp50.000 jangan ikut dihitung.');

@@ -1,4 +1,6 @@
 import { hasPermission } from '../core/access.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import { findRow } from '../core/database/rows.ts';
 import { formatRupiah } from '../core/formats.ts';
 import { groupBy } from '../core/group-by.ts';
 import { currentLocationId } from '../core/location.ts';
@@ -52,7 +54,7 @@ export function loadShiftScreen(context: RequestContext): ShiftPage {
 function adviceBefore(context: RequestContext): string | undefined {
   const { database } = context;
   const locationId = currentLocationId(database);
-  const ofOthers = cashInOpenShifts(context).join('\n');
+  const ofOthers = cashInOpenShifts(database, locationId, context.session.userId).join('\n');
   const shifts = ofOthers || drawerBeforeShift(database) ? [] : shiftsThatLeftCash(database, locationId);
   const [last] = shifts;
   if (!last) return ofOthers || undefined;
@@ -71,16 +73,21 @@ function adviceAtClose(context: RequestContext, shift: Row<'shifts'>): string | 
   const voids = hasPermission(context, 'sales.void') ? [] : waitingVoids(database, shift.id);
   const lines = [
     voids.length > 0 && `Pembatalan ${namesText(voids)} belum disetujui pemilik. Minta sebelum tutup shift.`,
-    ...cashInOpenShifts(context),
-    cashOfClosedShifts(context, shift),
+    colleaguesCash(database, shift),
   ];
   return lines.filter(Boolean).join('\n') || undefined;
 }
 
-/** Whose cash lies in the drawer and isn't the user's to count. */
-function cashInOpenShifts({ database, session }: RequestContext): string[] {
-  const shifts = cashierShiftsAt(database, currentLocationId(database))
-    .filter(({ user_id }) => user_id !== session.userId)
+/** What lies in the drawer beside the cash of a shift, and isn't to be counted with it. */
+const colleaguesCash = (database: AppDatabase, shift: Row<'shifts'>): string | undefined =>
+  [...cashInOpenShifts(database, shift.location_id, shift.user_id), cashOfClosedShifts(database, shift)]
+    .filter(Boolean)
+    .join('\n') || undefined;
+
+/** Whose cash lies in an outlet's drawer beside that of a cashier. */
+function cashInOpenShifts(database: AppDatabase, locationId: string, cashierId: string): string[] {
+  const shifts = cashierShiftsAt(database, locationId)
+    .filter(({ user_id }) => user_id !== cashierId)
     .sort((a, b) => compareText(a.opened_at, b.opened_at));
   return Array.from(
     groupBy(shifts, ({ user_id }) => user_id),
@@ -93,12 +100,12 @@ function cashInOpenShifts({ database, session }: RequestContext): string[] {
   );
 }
 
-/** The same of who has left during the user's shift. */
-function cashOfClosedShifts({ database, session }: RequestContext, own: Row<'shifts'>): string | null {
-  const locationId = currentLocationId(database);
+/** The same of who has left during a shift. */
+function cashOfClosedShifts(database: AppDatabase, own: Row<'shifts'>): string | null {
+  const { location_id: locationId } = own;
   const stillThere = cashierShiftsAt(database, locationId).map(({ user_id }) => user_id);
   const shifts = shiftsThatLeftCash(database, locationId).filter(
-    ({ userId }) => userId !== session.userId && !stillThere.includes(userId),
+    ({ userId }) => userId !== own.user_id && !stillThere.includes(userId),
   );
   const left = cashLeftBy(shifts, [expectedCashOf(database, own)]);
   const cash = left - takenBeside(database, locationId, shifts);
@@ -151,7 +158,7 @@ export interface CashModePage {
   countCard: boolean;
   staffAdvice: string | null;
   /** Only the owner sees and closes them. */
-  openShifts: OpenShiftInfo[];
+  openShifts: (OpenShiftInfo & { countAdvice?: string })[];
   /** The drawer that a change to shifts would close; null before today's first money. */
   drawerToday: { lastCountAt: string | null } | null;
 }
@@ -159,13 +166,17 @@ export interface CashModePage {
 export function loadCashModeScreen({ database, session }: RequestContext): CashModePage {
   const business = database.selectOne<{ name: string }>('SELECT name FROM business_profile LIMIT 1');
   const drawer = drawerOfToday(database);
+  const withAdvice = (open: OpenShiftInfo) => {
+    const shift = findRow(database, 'shifts', open.shiftId);
+    return { ...open, countAdvice: shift ? colleaguesCash(database, shift) : undefined };
+  };
   return {
     businessName: business?.name ?? '',
     mode: cashRecordingMode(database),
     dayStartHour: dayStartHour(database),
     countCard: countCardEnabled(database),
     staffAdvice: staffCashAdvice(database),
-    openShifts: session.systemRole === 'OWNER' ? listOpenShifts(database) : [],
+    openShifts: session.systemRole === 'OWNER' ? listOpenShifts(database).map(withAdvice) : [],
     drawerToday: drawer && { lastCountAt: lastCountOf(database, drawer.id) },
   };
 }

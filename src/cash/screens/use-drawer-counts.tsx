@@ -82,12 +82,13 @@ function OwnShiftCount() {
 
 function CashierShiftCount({ shift, ownerName }: { shift: OpenShiftInfo; ownerName: string }) {
   const { shiftId, userName } = shift;
-  const known = useRead(call.cash.loadCashModeScreen)?.openShifts.find((open) => open.shiftId === shiftId) ?? shift;
+  const known = useRead(call.cash.loadCashModeScreen)?.openShifts.find((open) => open.shiftId === shiftId);
+  const closing = `Hitung uang shift ${userName}. Shift ditutup dengan catatan "Ditutup oleh Pemilik ${ownerName}".`;
   return (
     <CountDialog
       title={`Tutup shift ${userName}`}
-      explanation={`Hitung uang shift ${userName}. Shift ditutup dengan catatan "Ditutup oleh Pemilik ${ownerName}".`}
-      expected={known.expectedCash}
+      explanation={[closing, known?.countAdvice].filter(Boolean).join('\n')}
+      expected={(known ?? shift).expectedCash}
       amountLabel={presentCash}
       saveLabel="Tutup shift"
       differenceText={(expected, counted) => drawerCountResult(expected, counted, userName).text}
