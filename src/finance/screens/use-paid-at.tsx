@@ -29,11 +29,10 @@ export function usePaidAt() {
       if (at !== now) return isoUtc(new Date(at));
       const count = mayCall(call.cash.loadShortCount) ? await call.cash.loadShortCount(taken) : null;
       if (!count) return nowIso();
-      const text = `Laci dihitung ${formatDayMonthTime(count.at)}, kurang ${formatRupiah(count.missing)}.`;
       const wasTaken = await showDialog<boolean>(
         <ConfirmDialog
-          title="Diambil sebelum laci dihitung?"
-          text={text}
+          title={`Diambil sebelum laci dihitung ${formatDayMonthTime(count.at)}?`}
+          text={`Waktu itu kurang ${formatRupiah(count.missing)}.`}
           cancelLabel="Tidak, sesudahnya"
           confirmLabel="Ya, sebelumnya"
         />,
