@@ -1,5 +1,6 @@
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import type { Row } from '../core/schema/contract.ts';
 import { isCashierShiftSql } from '../core/shift-kinds.ts';
 import { daysAfter, daysAgo, isRecent, millisecondsAfter } from '../core/time.ts';
 import { closestLoss, countedDrawer, isMostOf, openedDrawer, outletOfDrawer } from './drawer-expenses.ts';
@@ -80,14 +81,12 @@ export function timeTaken(context: RequestContext, taken: TakenCash, at: string)
  * that one is open.
  */
 function openingWithCash({ database }: RequestContext, locationId: string, at: string, amount: number): string | null {
-  const next = database.selectOne<{ openedAt: string; closedAt: string | null; missing: number | null }>(
-    `SELECT opened_at AS openedAt, closed_at AS closedAt,
-       (SELECT counted_cash FROM shifts last WHERE last.location_id = next.location_id AND last.closed_at <= next.opened_at
-        ORDER BY last.closed_at DESC LIMIT 1) - opening_cash AS missing
-     FROM shifts next WHERE location_id = ? AND coalesce(closed_at, '~') > ? AND ${isCashierShiftSql}
+  const next = database.selectOne<Row<'shifts'>>(
+    `SELECT * FROM shifts WHERE location_id = ? AND coalesce(closed_at, '~') > ? AND ${isCashierShiftSql}
      ORDER BY opened_at, id LIMIT 1`,
     [locationId, at],
   );
-  const isBetween = next && next.openedAt > at && next.closedAt !== null && next.missing !== null;
-  return isBetween && !isMostOf(next.missing as number, amount) ? next.openedAt : null;
+  if (!next || next.opened_at <= at || next.closed_at === null) return null;
+  const missing = missingAtOpening(database, next);
+  return missing !== null && !isMostOf(missing, amount) ? next.opened_at : null;
 }
