@@ -99,9 +99,10 @@ test('whoever opens a shift goes on with the cash of those who have closed their
 });
 
 test.each([
-  ['has counted the other’s too', 2_886_000, 'Rp2.468.000', 418_000, 'Rp2.886.000'],
-  ['leaves it to the other to count both', 2_468_000, 'Rp2.468.000', 2_886_000, 'Rp2.886.000'],
-  ['has found some more of her own', 2_568_000, 'Rp2.568.000', 418_000, 'Rp2.986.000'],
+  ['has counted the other’s too', 2_886_000, 'Rp2.468.000', 1_318_000, 'Rp3.786.000'],
+  ['leaves it to the other to count both', 2_468_000, 'Rp2.468.000', 3_786_000, 'Rp3.786.000'],
+  ['has counted all that lay there, as the other does', 2_886_000, 'Rp2.468.000', 3_786_000, 'Rp3.786.000'],
+  ['has found some more of her own', 2_568_000, 'Rp2.568.000', 1_318_000, 'Rp3.886.000'],
 ])('the cash of two is told once, though the first %s', async (_, ofSari, left, ofBudi, total) => {
   const { call } = store;
   await call.cash.changeCashMode('SHIFT');
@@ -116,6 +117,7 @@ test.each([
   await call.cash.closeOwnShift(ofSari, '');
   vi.setSystemTime('2026-01-05T14:00:00Z');
   workAs(store, budi);
+  takePayment(store, { CASH: 900_000 });
   expect(await countAdvice()).toBe(`Sari sudah tutup shift: uangnya ${left} jangan ikut dihitung.`);
   await call.cash.closeOwnShift(ofBudi, '');
   expect(await countAdvice()).toBe(`Terakhir dihitung ${total}`);

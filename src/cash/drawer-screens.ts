@@ -59,7 +59,7 @@ function adviceBefore(context: RequestContext): string | undefined {
   const [last] = shifts;
   if (!last) return ofOthers || undefined;
   const { closedAt } = last;
-  const counted = cashLeftBy(shifts);
+  const counted = cashLeftBy(database, shifts);
   const moved = movedSinceCount(database, locationId, closedAt) - takenBeside(database, locationId, shifts, closedAt);
   if (moved === 0) return `Terakhir dihitung ${formatRupiah(counted)}`;
   const left = counted + moved;
@@ -107,7 +107,7 @@ function cashOfClosedShifts(database: AppDatabase, own: Row<'shifts'>): string |
   const shifts = shiftsThatLeftCash(database, locationId).filter(
     ({ userId }) => userId !== own.user_id && !stillThere.includes(userId),
   );
-  const left = cashLeftBy(shifts, [expectedCashOf(database, own)]);
+  const left = cashLeftBy(database, shifts, [own.id]);
   const cash = left - takenBeside(database, locationId, shifts);
   const names = shifts.map(({ userId }) => staffName(database, userId) ?? '-');
   return cash > 0 ? `${namesText(names)} sudah tutup shift: ${notToCount(cash)}` : null;

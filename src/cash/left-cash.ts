@@ -1,11 +1,14 @@
 import type { AppDatabase } from '../core/database/database.ts';
+import { findRow } from '../core/database/rows.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { isAutoDailyDrawer, isCashierShiftSql } from '../core/shift-kinds.ts';
 import { sumOf } from '../core/sum-of.ts';
 import { daysAfter, nowIso } from '../core/time.ts';
 import { ensureOutletDrawerAccount } from './cash-accounts.ts';
+import { cashMovedInShift } from './cash-moved.ts';
 
 interface LeftShift {
+  id: string;
   userId: string;
   openedAt: string;
   closedAt: string;
@@ -14,16 +17,22 @@ interface LeftShift {
 }
 
 /**
- * What all of these have left, beside the cash that others have in the same drawer. Who was over by at least half of what
- * belongs to somebody else has counted that, too.
+ * What all of these have left, beside the cash that shifts which are open have in the same drawer. Who was over by at least half
+ * of what belonged to somebody else by then has counted that, too.
  */
-export function cashLeftBy(shifts: readonly LeftShift[], ofOthers: readonly number[] = []): number {
-  const cash = shifts.map((shift) => {
-    const besides = [...ofOthers, ...shifts.filter((other) => other !== shift).map(({ counted }) => counted)];
-    const surplus = shift.counted - shift.expected;
-    return besides.some((other) => other > 0 && 2 * surplus >= other) ? shift.expected : shift.counted;
+export function cashLeftBy(database: AppDatabase, shifts: readonly LeftShift[], open: readonly string[] = []): number {
+  const all = [...open, ...shifts.map(({ id }) => id)];
+  const cash = shifts.map(({ id, closedAt, counted, expected }) => {
+    const besides = all.filter((other) => other !== id).map((other) => cashAt(database, other, closedAt));
+    return besides.some((other) => other > 0 && 2 * (counted - expected) >= other) ? expected : counted;
   });
   return sumOf(cash);
+}
+
+/** What belonged to a shift at that time. */
+function cashAt(database: AppDatabase, shiftId: string, at: string): number {
+  const shift = findRow(database, 'shifts', shiftId);
+  return shift ? shift.opening_cash + cashMovedInShift(database, { ...shift, closed_at: at }) : 0;
 }
 
 /**
@@ -37,7 +46,7 @@ export function shiftsThatLeftCash(
   before = daysAfter(nowIso(), 1),
 ): LeftShift[] {
   const found = database.selectAll<LeftShift>(
-    `SELECT user_id AS userId, opened_at AS openedAt, closed_at AS closedAt, coalesce(counted_cash, 0) AS counted,
+    `SELECT id, user_id AS userId, opened_at AS openedAt, closed_at AS closedAt, coalesce(counted_cash, 0) AS counted,
        coalesce(expected_cash, 0) AS expected
      FROM shifts WHERE location_id = ?1 AND closed_at < ?2 AND ${isCashierShiftSql} AND closed_at >= (
        SELECT opened_at FROM shifts WHERE +location_id = ?1 AND opened_at < ?2 AND ${isCashierShiftSql}
@@ -83,5 +92,7 @@ export function missingAtOpening(database: AppDatabase, shift: Row<'shifts'>): n
     [locationId, openedAt],
   );
   const shifts = last && !isAutoDailyDrawer(last) ? shiftsThatLeftCash(database, locationId, openedAt) : [];
-  return shifts.length > 0 ? cashLeftBy(shifts) - takenBeside(database, locationId, shifts) - openingCash : null;
+  return shifts.length > 0
+    ? cashLeftBy(database, shifts) - takenBeside(database, locationId, shifts) - openingCash
+    : null;
 }
