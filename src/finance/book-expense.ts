@@ -1,7 +1,7 @@
 import { recordAccountTransaction } from '../cash/account-transactions.ts';
 import { bookExpenseOnDrawer } from '../cash/drawer-expenses.ts';
 import { timeTaken } from '../cash/short-count.ts';
-import { findRow, insertRow, updateWhere } from '../core/database/rows.ts';
+import { findRow, hasRow, insertRow, updateWhere } from '../core/database/rows.ts';
 import { voidEntryId } from '../core/ids.ts';
 import { nextDocumentNumber } from '../core/numbers.ts';
 import type { RequestContext } from '../core/request-context.ts';
@@ -75,8 +75,9 @@ function replacesCancelled({ database }: RequestContext, expense: BookedExpense)
      WHERE voided_at > ? AND account_id = ? AND amount = ? AND (category <> ? OR prive <> ?)`,
     [millisecondsAfter(nowIso(), -3_600_000), accountId, amount, category, Number(isPrive)],
   );
-  // What had only explained a count has brought nothing back.
-  return cancelled.some(
-    ({ id, voidedAt }) => (findRow(database, 'cash_movements', voidEntryId(id, 'drawer'))?.at ?? '') >= voidedAt,
-  );
+  return cancelled.some(({ id, voidedAt }) => {
+    const returned = findRow(database, 'cash_movements', voidEntryId(id, 'drawer'));
+    // What had only explained a count has brought nothing back. After the last shift, the money lies in nobody's drawer.
+    return returned ? returned.at >= voidedAt : hasRow(database, 'cash_movements', id);
+  });
 }

@@ -120,3 +120,17 @@ test('what corrects an expense takes its money out of the drawer, though that wa
   await payExpense(store, { amount: 5_000, category: 'Parkir', at });
   expect(await cashInDrawer()).toBe(30_000);
 });
+
+test('the same after the last shift: its count stays as it was', async () => {
+  const { call, database } = store;
+  await call.cash.openShift(50_000);
+  const at = nowIso();
+  const wrong = await payExpense(store, { category: 'Air', at });
+  vi.setSystemTime('2026-01-05T13:00:00Z');
+  await call.cash.closeOwnShift(30_000, '');
+  await call.cash.changeCashMode('SHIFT');
+  vi.setSystemTime('2026-01-05T14:00:00Z');
+  await call.finance.voidExpense(wrong.id, 'salah kategori');
+  await payExpense(store, { category: 'Listrik', at });
+  expect(database.selectOne("SELECT amount FROM account_transactions WHERE ref_type = 'shift_close'")).toBeNull();
+});
