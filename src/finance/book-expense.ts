@@ -72,12 +72,19 @@ function replacesCancelled({ database }: RequestContext, expense: BookedExpense)
   const { accountId, amount, category, isPrive } = expense;
   const cancelled = database.selectAll<{ id: string; voidedAt: string }>(
     `SELECT id, voided_at AS voidedAt FROM expenses
-     WHERE voided_at > ? AND account_id = ? AND amount = ? AND (category <> ? OR prive <> ?)`,
+     WHERE voided_at > ? AND account_id = ? AND amount = ? AND (category <> ? OR prive <> ?)
+     ORDER BY voided_at`,
     [millisecondsAfter(nowIso(), -3_600_000), accountId, amount, category, Number(isPrive)],
   );
-  return cancelled.some(({ id, voidedAt }) => {
-    const returned = findRow(database, 'cash_movements', voidEntryId(id, 'drawer'));
+  const returned = cancelled.filter(({ id, voidedAt }) => {
+    const income = findRow(database, 'cash_movements', voidEntryId(id, 'drawer'));
     // What had only explained a count has brought nothing back. After the last shift, the money lies in nobody's drawer.
-    return returned ? returned.at >= voidedAt : hasRow(database, 'cash_movements', id);
+    return income ? income.at >= voidedAt : hasRow(database, 'cash_movements', id);
   });
+  // Each is replaced once: the next receipt of the same amount is another one.
+  const { noted } = database.selectOne(
+    'SELECT count(*) AS noted FROM expenses WHERE created_at >= ? AND account_id = ? AND amount = ?',
+    [returned[0]?.voidedAt ?? '~', accountId, amount],
+  ) as { noted: number };
+  return returned.length > noted;
 }

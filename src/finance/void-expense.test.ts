@@ -117,7 +117,7 @@ test('what corrects an expense takes its money out of the drawer, though that wa
   await payExpense(store, { amount: 20_000, category: 'Listrik', at });
   expect(await cashInDrawer()).toBe(30_000);
   // What was only forgotten hadn't been missing.
-  await payExpense(store, { amount: 5_000, category: 'Parkir', at });
+  await payExpense(store, { amount: 20_000, category: 'Parkir', at });
   expect(await cashInDrawer()).toBe(30_000);
 });
 
