@@ -3,6 +3,7 @@ import type { PaymentMethod } from '../cash/payment-methods.ts';
 import {
   emptyPayment,
   enteredPayment,
+  isPaidWithCredit,
   overlooksCredit,
   type PaymentEntry,
   quickCashAmounts,
@@ -121,4 +122,10 @@ test('what a balance leaves of the bill isn’t called cash before somebody says
   expect(enteredWith({ ...untouched, paysLater: true })).toMatchObject({ missing: 30_000, isEnough: true });
   const typed = [{ method: 'CASH', amount: '30.000' }] as const;
   expect(enteredWith({ ...untouched, tenders: typed, paysLater: true })).toMatchObject({ missing: 0, change: 0 });
+  const isPaid = (credit: number) => {
+    const withBalance = { ...bill, credit };
+    return isPaidWithCredit(withBalance, withCredit(withBalance, { ...untouched, tenders: typed, paysLater: true }));
+  };
+  // The customer has handed over cash that the balance would pay once more.
+  expect([isPaid(50_000), isPaid(80_000)]).toEqual([true, false]);
 });

@@ -1,5 +1,6 @@
 import type { PaymentMethod } from '../cash/payment-methods.ts';
 import { amountFromField } from '../core/formats.ts';
+import { sumOf } from '../core/sum-of.ts';
 import type { CartBill } from './cart-payment.ts';
 import { computeTender, type PaymentInput } from './tender.ts';
 
@@ -89,4 +90,10 @@ export function enteredPayment(
   const { change, due: missing } = computeTender(due, payments);
   if (creditUsed > 0) payments.unshift({ method: 'STORE_CREDIT', amount: creditUsed });
   return { creditUsed, due, payments, change, missing, becomesDebt, isEnough: missing === 0 || becomesDebt };
+}
+
+/** Nothing is missing beside the balance, and nothing that was handed over has to go back first. */
+export function isPaidWithCredit(bill: Parameters<typeof enteredPayment>[0], entry: PaymentEntry): boolean {
+  const { due, isEnough } = enteredPayment(bill, entry);
+  return isEnough && sumOf(entry.tenders.map(({ amount }) => amountFromField(amount))) <= due;
 }

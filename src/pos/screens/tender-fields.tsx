@@ -61,10 +61,11 @@ export function TenderFields({ keys, entry, methods, due, isRestOpen, addLabel, 
               label={tenders.length === 1 ? 'Cara bayar' : `Cara bayar ${index + 1}`}
               value={method}
               options={methods.map((id) => ({ id, name: paymentMethodLabel(id) }))}
-              // Only notes come to more than is due: they say nothing about a transfer.
-              onChange={(chosen) =>
-                change(index, { method: chosen, ...(amountFromField(amount) > due && { amount: '' }) })
-              }
+              // Only notes come to more than is due: they say nothing about a transfer. Nor does a 0: it pays the rest.
+              onChange={(chosen) => {
+                const typed = amountFromField(amount);
+                change(index, { method: chosen, ...((typed === 0 || typed > due) && { amount: '' }) });
+              }}
             />
             {tenders.length > 1 && (
               <IconButton

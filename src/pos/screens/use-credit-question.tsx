@@ -2,7 +2,7 @@ import { useNavigator } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
 import { ConfirmDialog } from '../../screen_pieces/confirm-dialog.tsx';
 import type { CartBill } from '../cart-payment.ts';
-import { enteredPayment, overlooksCredit, type PaymentEntry, withCredit } from '../tender-entry.ts';
+import { isPaidWithCredit, overlooksCredit, type PaymentEntry, withCredit } from '../tender-entry.ts';
 
 /**
  * Who has paid ahead mustn't be booked as paying cash because nobody thought of the switch: the cashier is asked. Gives what
@@ -29,7 +29,6 @@ export function useCreditQuestion(onAnswered: (entry: PaymentEntry) => void) {
     if (usesCredit === undefined) return null;
     const answered = usesCredit ? withCredit(bill, entry) : { ...entry, usesCredit };
     onAnswered(answered);
-    const { isEnough, change } = enteredPayment(bill, answered);
-    return isEnough && (change === 0 || !usesCredit) ? answered : null;
+    return !usesCredit || isPaidWithCredit(bill, answered) ? answered : null;
   };
 }
