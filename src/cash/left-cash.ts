@@ -81,9 +81,21 @@ export function takenBeside(
   return taken;
 }
 
+/** What somebody has brought there while nobody had a shift; not what was taken beside, and came back. */
+function broughtBetween(database: AppDatabase, locationId: string, since: string, until: string): number {
+  const { brought } = database.selectOne(
+    `SELECT coalesce(sum(amount), 0) AS brought FROM account_transactions t
+     WHERE drawer_json IS NOT NULL AND drawer_json ->> '$.locationId' = ? AND drawer_json ->> '$.at' >= ?
+       AND drawer_json ->> '$.at' < ? AND direction = 'IN' AND NOT EXISTS (SELECT 1 FROM cash_movements WHERE id = t.id)
+       AND (ref_type IS NOT 'expense_void' OR EXISTS (SELECT 1 FROM cash_movements WHERE id = t.ref_id))`,
+    [locationId, since, until],
+  ) as { brought: number };
+  return brought;
+}
+
 /**
- * What shifts had left before this one, less what was noted since and what its cashier found. Null where no count tells: the
- * drawer had no shift before, or went on without them.
+ * What shifts had left before this one, with what was brought since, less what was noted as taken and what its cashier found.
+ * Null where no count tells: the drawer had no shift before, or went on without them.
  */
 export function missingAtOpening(database: AppDatabase, shift: Row<'shifts'>): number | null {
   const { location_id: locationId, opened_at: openedAt, opening_cash: openingCash } = shift;
@@ -92,7 +104,8 @@ export function missingAtOpening(database: AppDatabase, shift: Row<'shifts'>): n
     [locationId, openedAt],
   );
   const shifts = last && !isAutoDailyDrawer(last) ? shiftsThatLeftCash(database, locationId, openedAt) : [];
-  return shifts.length > 0
-    ? cashLeftBy(database, shifts) - takenBeside(database, locationId, shifts) - openingCash
-    : null;
+  const [latest] = shifts;
+  if (!latest) return null;
+  const brought = broughtBetween(database, locationId, latest.closedAt, openedAt);
+  return cashLeftBy(database, shifts) + brought - takenBeside(database, locationId, shifts) - openingCash;
 }

@@ -3,7 +3,7 @@ import { currentLocationId } from '../core/location.ts';
 import { payExpense } from '../testing/test-expenses.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
-import { accountBalance, ensureOutletDrawerAccount } from './cash-accounts.ts';
+import { accountBalance, accountForPaymentMethod, ensureOutletDrawerAccount } from './cash-accounts.ts';
 import type { CashRecordingMode } from './recording-mode.ts';
 
 let store: TestStore;
@@ -129,23 +129,35 @@ test.each(['the time is told', 'the count is named'])(
   },
 );
 
-test('what was gone when a cashier opened a shift isn’t taken from it, though it is noted only then', async () => {
-  const { call } = store;
-  await call.cash.changeCashMode('SHIFT');
-  setTime('05T08:10');
-  workAs(store, sari);
-  await call.cash.openShift(500_000);
-  setTime('05T20:00');
-  await call.cash.closeOwnShift(500_000, '');
-  setTime('06T08:00');
-  workAs(store, budi);
-  await call.cash.openShift(100_000);
-  setTime('06T09:00');
-  workAs(store, owner);
-  const count = await call.cash.loadShortCount({ accountId: null, drawerId: null, amount: 400_000 });
-  expect(count).toMatchObject({ at: '2026-01-06T01:00:00.000Z', missing: 400_000 });
-  await call.finance.depositToCompanyCash(400_000, '', null, count?.takenAt);
-  workAs(store, budi);
-  await call.cash.closeOwnShift(100_000, '');
-  expect([inAccount(store), answerable(store)]).toEqual([100_000, []]);
-});
+test.each([0, 300_000])(
+  'what was gone when a cashier opened a shift isn’t taken from it, with %i brought before',
+  async (brought) => {
+    const { call, database } = store;
+    await call.cash.changeCashMode('SHIFT');
+    setTime('05T08:10');
+    workAs(store, sari);
+    await call.cash.openShift(500_000);
+    setTime('05T20:00');
+    await call.cash.closeOwnShift(500_000, '');
+    if (brought > 0) {
+      workAs(store, owner);
+      const [fromAccountId, toAccountId] = [
+        accountForPaymentMethod(database, 'TRANSFER'),
+        accountForPaymentMethod(database, 'CASH'),
+      ];
+      await call.finance.transferBetweenAccounts({ fromAccountId, toAccountId, amount: brought, note: '' });
+    }
+    setTime('06T08:00');
+    workAs(store, budi);
+    await call.cash.openShift(100_000);
+    setTime('06T09:00');
+    workAs(store, owner);
+    const taken = 400_000 + brought;
+    const count = await call.cash.loadShortCount({ accountId: null, drawerId: null, amount: taken });
+    expect(count).toMatchObject({ at: '2026-01-06T01:00:00.000Z', missing: taken });
+    await call.finance.depositToCompanyCash(taken, '', null, count?.takenAt);
+    workAs(store, budi);
+    await call.cash.closeOwnShift(100_000, '');
+    expect([inAccount(store), answerable(store)]).toEqual([100_000, []]);
+  },
+);
