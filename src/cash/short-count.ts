@@ -27,7 +27,7 @@ const outletOf = ({ database }: RequestContext, accountId: string | null): strin
 
 /**
  * The count of the last days whose loss comes closest to what somebody takes out only now: mostly it had been taken by then. Not
- * where it comes from another drawer, which was open at that time already.
+ * where somebody has named another drawer, which was open at that time already.
  */
 export function loadShortCount(context: RequestContext, taken: TakenCash): ShortCount | null {
   const { database } = context;

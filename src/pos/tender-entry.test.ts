@@ -101,11 +101,19 @@ test.each<EntryCase>([
 });
 
 test('a balance is overlooked where it would pay most and nobody has said how the customer pays, or beside a debt', () => {
-  const [bill, untouched] = [{ total: 80_000, credit: 80_000 }, emptyPayment({ checksLater: true })];
+  const [bill, untouched] = [{ total: 80_000, credit: 80_000, mayPayLater: true }, emptyPayment({ checksLater: true })];
   for (const total of [80_000, 160_000]) expect(overlooksCredit({ ...bill, total }, untouched)).toBe(true);
   for (const total of [0, 160_001]) expect(overlooksCredit({ ...bill, total }, untouched)).toBe(false);
   const typed = [{ method: 'CASH', amount: '100.000' }] as const;
-  expect(overlooksCredit({ total: 900_000, credit: 1 }, { ...untouched, tenders: typed, paysLater: true })).toBe(true);
+  // Who has handed over all of it owes nothing.
+  for (const [total, isAsked] of [
+    [100_001, true],
+    [100_000, false],
+  ] as const) {
+    expect(overlooksCredit({ ...bill, total, credit: 1 }, { ...untouched, tenders: typed, paysLater: true })).toBe(
+      isAsked,
+    );
+  }
   const said: Partial<PaymentEntry>[] = [
     { usesCredit: false },
     { usesCredit: false, paysLater: true },

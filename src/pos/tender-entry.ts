@@ -60,8 +60,11 @@ const isUntouched = ({ tenders, paysLater }: PaymentEntry): boolean =>
   !paysLater && tenders.every(({ method, amount }) => method === 'CASH' && amount === '');
 
 /** The balance would pay most of it and nobody has thought of that, or somebody would owe money beside a balance. */
-export const overlooksCredit = ({ total, credit }: Pick<CartBill, 'total' | 'credit'>, entry: PaymentEntry): boolean =>
-  total > 0 && entry.usesCredit === null && (entry.paysLater ? credit > 0 : 2 * credit >= total && isUntouched(entry));
+export function overlooksCredit(bill: PayableBill, entry: PaymentEntry): boolean {
+  const { total, credit } = bill;
+  if (total === 0 || credit === 0 || entry.usesCredit !== null) return false;
+  return entry.paysLater ? enteredPayment(bill, entry).missing > 0 : 2 * credit >= total && isUntouched(entry);
+}
 
 /** With the balance. Of a rest somebody has to say how it is paid: an empty field would call it cash. */
 export const withCredit = (
@@ -75,9 +78,11 @@ export const withCredit = (
 
 export type EnteredPayment = ReturnType<typeof enteredPayment>;
 
+type PayableBill = Pick<CartBill, 'total' | 'credit' | 'mayPayLater'>;
+
 /** What the cashier's entries come to. */
 export function enteredPayment(
-  { total, credit, mayPayLater }: Pick<CartBill, 'total' | 'credit' | 'mayPayLater'>,
+  { total, credit, mayPayLater }: PayableBill,
   { tenders, usesCredit, received, paysLater }: PaymentEntry,
 ) {
   const becomesDebt = mayPayLater && paysLater;
@@ -93,7 +98,7 @@ export function enteredPayment(
 }
 
 /** Nothing is missing beside the balance, and nothing that was handed over has to go back first. */
-export function isPaidWithCredit(bill: Parameters<typeof enteredPayment>[0], entry: PaymentEntry): boolean {
+export function isPaidWithCredit(bill: PayableBill, entry: PaymentEntry): boolean {
   const { due, isEnough } = enteredPayment(bill, entry);
   return isEnough && sumOf(entry.tenders.map(({ amount }) => amountFromField(amount))) <= due;
 }

@@ -132,6 +132,24 @@ test('an oil change that gets its price once the vehicle is ready moves the remi
   expect(store.database.selectOne('SELECT next_service_km AS km FROM vehicles')).toEqual({ km: 15_700 });
 });
 
+test('who fetches a vehicle late doesn’t lose the reminder of a later visit', async () => {
+  const store = openWorkshop();
+  const { serviceOrders } = store.call;
+  const vehicleId = addVehicle(store, {}, { next_service_km: 14_000 });
+  const visit = async (odometer: number, description: string) => {
+    const order = addOrder(store, { status: 'IN_PROGRESS', details: { vehicleId, odometer } });
+    addOrderLine(store, order, { description });
+    await serviceOrders.changeServiceOrderStatus(order, 'READY');
+    return order;
+  };
+  const wash = await visit(12_500, 'Cuci');
+  await visit(13_900, 'Ganti oli');
+  addOrderLine(store, wash, { description: 'Servis rem' });
+  await finishNewWork(store, wash);
+  await serviceOrders.pickUpOrder(wash, pickup(100_000));
+  expect(store.database.selectOne('SELECT next_service_km AS km FROM vehicles')).toEqual({ km: 15_900 });
+});
+
 test('what a wash has told its vehicle itself still follows its reading when it is finished twice', async () => {
   const store = openWorkshop();
   const { serviceOrders, workshop } = store.call;

@@ -140,9 +140,14 @@ const nextServiceOf = (vehicle: Vehicle | null): WorkshopOrderDetails['nextServi
     adviceOrderId: vehicle.service_advice_order_id,
   };
 
-/** Once a service is among what was done, an order no longer keeps the reminder that was there before. */
+/**
+ * Once a service is among what was done, an order no longer keeps the reminder that was there before. A later visit may have
+ * told another one by then, which holds.
+ */
 export function moveKeptReminder(database: AppDatabase, order: ServiceOrder, now: string): void {
-  if (workshopDetails(order).nextService?.kept && isService(database, order)) {
+  const { nextService, vehicleId } = workshopDetails(order);
+  const vehicle = nextService?.kept ? findVehicleRow(database, vehicleId ?? '') : null;
+  if (vehicle && isScheduled(vehicle, nextService) && isService(database, order)) {
     saveNextServiceAtReady(database, order, now);
   }
 }
