@@ -141,11 +141,13 @@ test('a bill that was entered before is asked about, together with a price that 
   expect(phone.problems).toEqual([]);
 });
 
-test('goods that were paid by "Kas keluar" are asked about, and take no more out of the drawer', async () => {
+test('what a supplier got by "Kas keluar" is asked about, and takes no more out of the drawer', async () => {
   await page.getByTestId('home-shift').click();
   for (const [way, amount] of [
     ['Kas masuk', '100000'],
     ['Kas keluar', '40000'],
+    ['Kas keluar', '15000'],
+    ['Kas keluar', '25000'],
   ] as const) {
     await page.getByRole('button', { name: way }).click();
     await page.getByLabel('Nominal').fill(amount);
@@ -160,13 +162,29 @@ test('goods that were paid by "Kas keluar" are asked about, and take no more out
   await page.getByTestId('gl-cost').fill('40000');
   await page.getByTestId('gl-ok').click();
   await page.getByTestId('gr-save').click();
-  await page.getByText(/^Kas keluar Rp40\.000 \(Ani, \d\d:\d\d: Oli\) untuk barang ini\?$/).waitFor();
+  await page.getByText(/^Sudah dicatat sebagai Kas keluar Rp40\.000 \(Ani, \d\d:\d\d: Oli\)\?$/).waitFor();
   await page.getByTestId('gr-paid-before').click();
   await page.getByTestId('gr-result-done').click();
-  await page.goBack();
-  await page.goBack();
+
+  // The next one is paid in two parts.
+  await page.getByTestId('supplier-new-receipt').click();
+  await page.getByTestId('gr-add-item').click();
+  await page.getByTestId(/^gp-item-/).click();
+  await page.getByTestId('gl-ok').click();
+  await page.getByTestId('gr-pay-CREDIT').click();
+  await page.getByTestId('gr-paid-now-switch').click();
+  await page.getByTestId('gr-paid-now').fill('15000');
+  await page.getByTestId('gr-save').click();
+  await page.getByTestId('gr-paid-before').click();
+  await page.getByRole('button', { name: 'Lihat rincian' }).click();
+  await page.getByTestId('receipt-payable').click();
+  await page.getByTestId('payable-pay').click();
+  await page.getByTestId('payable-pay-save').click();
+  await page.getByTestId('gr-paid-before').click();
+  await page.getByText('Utang lunas').waitFor();
+  for (let screen = 0; screen < 4; screen++) await page.goBack();
   await page.getByTestId('home-shift').click();
-  await page.getByText('Rp60.000', { exact: true }).last().waitFor();
+  await page.getByText('Rp20.000', { exact: true }).last().waitFor();
   expect(phone.problems).toEqual([]);
 });
 

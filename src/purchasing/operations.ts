@@ -34,13 +34,13 @@ export const operations = {
   ...forAllRights(['purchasing.view', 'inventory.view'], { listReorderSuggestions }),
   ...forRight('purchasing.manage', {
     deleteSupplier,
-    findPaidBefore,
     findReceiptOfBill,
     isReceiptPosted,
     postGoodsReceipt: afterHearingShifts(postGoodsReceipt),
     saveSupplier,
     setSupplierActive,
   }),
+  ...forRight(['purchasing.manage', 'finance.manage'], { findPaidBefore }),
   ...forRight('finance.view', { getPayableDetail, listPayables }),
   ...forRight('finance.manage', {
     loadPaymentAccounts,

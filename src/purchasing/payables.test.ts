@@ -1,10 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { updateWhere } from '../core/database/rows.ts';
 import { debtStatusLabel } from '../core/debts.ts';
 import { currentLocationId } from '../core/location.ts';
+import { SyncedDevices } from '../testing/synced-devices.ts';
 import { addGoods } from '../testing/test-products.ts';
 import { addSupplier, delivery } from '../testing/test-purchases.ts';
 import { expectRefusals } from '../testing/test-sales.ts';
-import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
+import { addOutlet, addStaff, roleIdOf, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import type { PayableSearch } from './payable-list.ts';
 
@@ -94,6 +96,67 @@ test('a debt is paid off in parts, and never more than that', async () => {
     mayPay: true,
   });
   await expect(call.purchasing.getPayableDetail('gone')).rejects.toThrow('Utang tidak ditemukan');
+});
+
+test('a "Kas keluar" that a supplier got becomes what was paid on a debt, once', async () => {
+  const { cash, purchasing, reports } = store.call;
+  await cash.answerFirstCashQuestion(800_000);
+  await cash.recordDrawerCash('OUT', 200_000, 'Maju');
+  vi.setSystemTime('2026-03-02T07:10:00Z');
+  await cash.recordDrawerCash('OUT', 300_000, 'Maju');
+  vi.setSystemTime('2026-03-02T09:00:00Z');
+
+  const { accountId } = await purchasing.loadPaymentAccounts();
+  const find = async (amount: number) => (await purchasing.findPaidBefore(accountId, amount))?.id;
+  const paidBeforeId = await find(200_000);
+  const part = { paymentType: 'CREDIT', paidNow: 200_000, paidBeforeId } as const;
+  await purchasing.postGoodsReceipt(delivery(store, maju, [{ variantId: oil, unitCost: 500_000 }], part));
+  const payableId = (await list()).payables[0]?.id as string;
+  const pay = (amount: number, paidBeforeId?: string) =>
+    purchasing.recordPayablePayment({ ...payment, payableId, accountId, amount, paidBeforeId });
+  await expect(pay(200_000, paidBeforeId)).rejects.toThrow('sudah dipakai');
+  await pay(300_000, await find(300_000));
+
+  expect(await purchasing.getPayableDetail(payableId)).toMatchObject({
+    payable: { status: 'PAID', paidAmount: 500_000 },
+    payments: [{ at: '2026-03-02T03:00:00.000Z' }, { at: '2026-03-02T07:10:00.000Z' }],
+  });
+  expect((await cash.loadDrawerToday()).cashInDrawer).toBe(300_000);
+  const { figures } = await reports.loadDayClose('2026-03-02');
+  expect(figures).toMatchObject({ cashOut: 500_000, paidToSuppliers: 500_000 });
+});
+
+test('a "Kas keluar" that two phones note on a debt has paid it once', async () => {
+  const devices = new SyncedDevices();
+  const ani = await devices.begin();
+  await devices.on(ani, async (shop) => {
+    await shop.call.cash.answerFirstCashQuestion(800_000);
+    await shop.call.cash.recordDrawerCash('OUT', 200_000, 'Maju');
+    const goods = [{ variantId: addGoods(shop, { name: 'Oli' }), unitCost: 500_000 }];
+    await shop.call.purchasing.postGoodsReceipt(delivery(shop, addSupplier(shop), goods, { paymentType: 'CREDIT' }));
+  });
+  await devices.sync(ani);
+  await devices.join();
+  const debt = 'SELECT id, amount - paid_amount AS rest FROM payables';
+  for (const device of devices.all) {
+    device.isOnline = false;
+    await devices.on(device, async ({ call: { purchasing }, database }) => {
+      const payableId = database.selectOne<{ id: string }>(debt)?.id as string;
+      const { accountId } = await purchasing.loadPaymentAccounts();
+      const paidBeforeId = (await purchasing.findPaidBefore(accountId, 200_000))?.id;
+      await purchasing.recordPayablePayment({ ...payment, payableId, accountId, amount: 200_000, paidBeforeId });
+    });
+  }
+  await devices.meet();
+  for (const { store } of devices.all) expect(store.database.selectOne(debt)).toMatchObject({ rest: 300_000 });
+});
+
+test('who pays debts and receives no goods is asked for an earlier "Kas keluar", too', async () => {
+  const change = { permissions_json: '["finance.view","finance.manage"]' };
+  updateWhere(store.database, 'roles', change, 'id = ?', [roleIdOf(store, 'CASHIER')]);
+  workAs(store, addStaff(store, 'Rina', 'CASHIER'));
+  const { accountId } = await store.call.purchasing.loadPaymentAccounts();
+  expect(await store.call.purchasing.findPaidBefore(accountId, 500_000)).toBeNull();
 });
 
 test('debts of the whole store are for who sees all of its outlets', async () => {

@@ -3,7 +3,7 @@ import { requirePayingAccount } from '../cash/cash-accounts.ts';
 import { firstCashReason } from '../cash/drawer-chain.ts';
 import { bookExpenseOnDrawer } from '../cash/drawer-expenses.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { findRow, insertRow, updateWhere } from '../core/database/rows.ts';
+import { insertRow } from '../core/database/rows.ts';
 import { invalidError } from '../core/errors.ts';
 import { uuidV7 } from '../core/ids.ts';
 import { currentLocationId } from '../core/location.ts';
@@ -12,7 +12,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import { daysAgo } from '../core/time.ts';
 import { fieldError } from './field-error.ts';
 import type { GoodsReceiptInput } from './goods-receipt-input.ts';
-import { payPayable } from './payable-payments.ts';
+import { becomePayment, payPayable } from './payable-payments.ts';
 import type { PostedReceipt } from './receipt-stock.ts';
 
 export function requirePaymentAccount(database: AppDatabase, accountId: string | null): string {
@@ -57,7 +57,7 @@ export interface PaidBefore {
   reason: string;
 }
 
-/** The latest "Kas keluar" here by which a delivery may have been paid before anybody noted it; not what was brought back. */
+/** The latest "Kas keluar" here by which a supplier may have been paid before anybody noted it; not what was brought back. */
 export const findPaidBefore = (
   { database }: RequestContext,
   accountId: string | null,
@@ -75,14 +75,9 @@ export const findPaidBefore = (
     [accountId, daysAgo(7), amount, currentLocationId(database)],
   );
 
-/** What was taken out of the drawer stays there, in its shift and at its time: only what it was for is known now. */
 export function becomePurchase(database: AppDatabase, entryId: string, receipt: PostedReceipt): void {
-  const entry = findRow(database, 'account_transactions', entryId);
-  if (entry?.ref_type !== 'cash_movement' || entry.amount !== receipt.total) {
-    throw invalidError('Kas keluar itu sudah dipakai untuk barang lain. Simpan lagi.');
-  }
   const purchase = { category: 'PURCHASE', ref_type: 'goods_receipt', ref_id: receipt.id, note: purchaseNote(receipt) };
-  updateWhere(database, 'account_transactions', purchase, 'id = ?', [entryId]);
+  becomePayment(database, entryId, receipt.total, purchase);
 }
 
 /** Notes what the store owes for a delivery, and gives the payable's id; null when it was free. */
@@ -112,10 +107,10 @@ export function openPurchasePayable(
 /** A down payment on what has just become owed. */
 export function payPartNow(
   context: RequestContext,
-  { paidNow, accountId, drawerId = null }: GoodsReceiptInput,
+  { paidNow, accountId, drawerId = null, paidBeforeId }: GoodsReceiptInput,
   payableId: string | null,
 ): void {
   if (payableId === null) throw invalidError('Nominal melebihi sisa utang', 'paidNow');
   if (!accountId) throw fieldError('accountId', 'Pilih akun kas/bank');
-  payPayable(context, { payableId, accountId, drawerId, amount: paidNow, note: null });
+  payPayable(context, { payableId, accountId, drawerId, paidBeforeId, amount: paidNow, note: null });
 }

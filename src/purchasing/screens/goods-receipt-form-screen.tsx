@@ -16,9 +16,10 @@ import { GoodsReceiptSavedDialog } from './goods-receipt-saved-dialog.tsx';
 import { PartsArrivedDialog } from './parts-arrived-dialog.tsx';
 import { GoodsReceiptPanel } from './purchase-documents.tsx';
 import { ReceiptGoods } from './receipt-goods.tsx';
-import { paidBeforeQuestion, receiptQuestion } from './receipt-question.tsx';
+import { receiptQuestion } from './receipt-question.tsx';
 import { ReceiptInvoice, ReceiptPayment } from './receipt-terms.tsx';
 import { ReceiptTotals } from './receipt-totals.tsx';
+import { usePaidBefore } from './use-paid-before.tsx';
 import { useReceiptGoods } from './use-receipt-goods.tsx';
 
 const title = 'Terima barang';
@@ -39,6 +40,7 @@ export function GoodsReceiptFormScreen({ supplierId = null, wanted = nothingWant
 function GoodsReceiptFields({ start }: { start: GoodsReceiptStart }) {
   const close = useClose<string>();
   const { push, showDialog } = useNavigator();
+  const askPaidBefore = usePaidBefore();
   const isWide = useWideLayout();
   // The draft keeps it, and brings in nothing that was posted.
   const [id] = useState(() => crypto.randomUUID());
@@ -46,11 +48,9 @@ function GoodsReceiptFields({ start }: { start: GoodsReceiptStart }) {
     const input = goodsReceiptInputFromForm(values);
     const question = receiptQuestion(values, await call.purchasing.findReceiptOfBill(input));
     if (question && (await showDialog<boolean>(question)) !== false) return;
-    const { total } = previewGoodsReceipt(values);
-    const taken = input.paymentType === 'CASH' ? await call.purchasing.findPaidBefore(input.accountId, total) : null;
-    const isPaid = taken !== null && (await showDialog<boolean>(paidBeforeQuestion(taken, total)));
-    if (isPaid === undefined) return;
-    const receipt = await call.purchasing.postGoodsReceipt({ ...input, paidBeforeId: isPaid ? taken.id : null });
+    const paid = input.paymentType === 'CASH' ? previewGoodsReceipt(values).total : input.paidNow;
+    const paidBeforeId = await askPaidBefore(input.accountId, paid);
+    const receipt = await call.purchasing.postGoodsReceipt({ ...input, paidBeforeId });
     if (receipt.partsArrived.length > 0) await showDialog(<PartsArrivedDialog notices={receipt.partsArrived} />);
     const wantsDetail = await showDialog<boolean>(
       <GoodsReceiptSavedDialog receipt={receipt} isOnCredit={values.paymentType === 'CREDIT'} />,

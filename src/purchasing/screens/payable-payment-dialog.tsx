@@ -13,6 +13,7 @@ import { useForm } from '../../screen_pieces/use-form.ts';
 import { useRead } from '../../screen_pieces/use-read.ts';
 import type { PayableRow } from '../payable-rows.ts';
 import { PaidFromField } from './paid-from-field.tsx';
+import { usePaidBefore } from './use-paid-before.tsx';
 
 /** Pays a supplier, all at once or a part. */
 export function PayablePaymentDialog({ payable }: { payable: PayableRow }) {
@@ -20,6 +21,7 @@ export function PayablePaymentDialog({ payable }: { payable: PayableRow }) {
   const rest = amount - paidAmount;
   const close = useClose();
   const { showMessage } = useFeedback();
+  const askPaidBefore = usePaidBefore();
   const choices = useRead(call.purchasing.loadPaymentAccounts);
   const known = {
     amount: amountFieldText(rest),
@@ -29,7 +31,8 @@ export function PayablePaymentDialog({ payable }: { payable: PayableRow }) {
   };
   const form = useForm(known, async (values) => {
     const payment = { ...values, payableId, amount: amountFromField(values.amount) };
-    const outcome = await call.purchasing.recordPayablePayment(payment);
+    const paidBeforeId = await askPaidBefore(payment.accountId, payment.amount);
+    const outcome = await call.purchasing.recordPayablePayment({ ...payment, paidBeforeId });
     close();
     showMessage(outcome.status === 'PAID' ? 'Utang lunas' : `Pembayaran dicatat · sisa ${formatRupiah(outcome.rest)}`);
   });

@@ -1,11 +1,9 @@
-import { formatDayMonthTime, localDateOf, shortDateText, timeText } from '../../core/dates.ts';
+import { shortDateText } from '../../core/dates.ts';
 import { formatRupiah } from '../../core/formats.ts';
-import { nowIso } from '../../core/time.ts';
 import { ConfirmDialog } from '../../screen_pieces/confirm-dialog.tsx';
 import type { GoodsReceiptForm } from '../goods-receipt-form.ts';
 import { type GoodsReceiptFormLine, isUnusuallyPriced, lineUnitCode, usualUnitCost } from '../goods-receipt-line.ts';
 import type { ReceiptOfBill } from '../post-goods-receipt.ts';
-import type { PaidBefore } from '../receipt-money.ts';
 
 /**
  * Asks about what looks wrong, as nothing takes back a delivery; null where nothing does. The main answer is to look again:
@@ -28,20 +26,6 @@ export function receiptQuestion({ supplier, supplierInvoiceNo, lines }: GoodsRec
       cancelLabel="Benar, simpan"
       confirmLabel="Periksa lagi"
       ids={{ cancel: 'gr-sure' }}
-    />
-  );
-}
-
-/** Goods may have been paid out of the drawer before anybody had time to note them: that money leaves it once. */
-export function paidBeforeQuestion({ at, userName, reason }: PaidBefore, amount: number) {
-  const time = localDateOf(at) === localDateOf(nowIso()) ? timeText(new Date(at)) : formatDayMonthTime(at);
-  const who = [userName, time].filter(Boolean).join(', ');
-  return (
-    <ConfirmDialog
-      title={`Kas keluar ${formatRupiah(amount)} (${who}: ${reason}) untuk barang ini?`}
-      cancelLabel="Tidak"
-      confirmLabel="Ya"
-      ids={{ cancel: 'gr-pay-now', confirm: 'gr-paid-before' }}
     />
   );
 }
