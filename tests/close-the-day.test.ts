@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { timeText, ymdText } from '../src/core/dates.ts';
 import { beginWithNewShop, page, phone } from './support/new-shop.ts';
 import { addGoods, scan } from './support/steps.ts';
 
@@ -79,6 +80,15 @@ test('a shift begins and ends with an amount that somebody has typed, and a zero
   await page.getByLabel('Nominal').fill('80000');
   await page.getByRole('button', { name: 'Transfer', exact: true }).click();
   await page.getByText('kurang Rp80.000').waitFor();
+  await page.goBack();
+  await page.getByRole('button', { name: 'Batal' }).click();
+  // Who has the slip of the bank at hand tells its time.
+  const later = (hours: number) => new Date(Date.now() + hours * 3_600_000);
+  await page.clock.setSystemTime(later(2));
+  await page.getByRole('button', { name: 'Transfer antar akun' }).click();
+  await page.getByLabel('Nominal').fill('80000');
+  await page.getByLabel('Diambil pada').fill(`${ymdText(later(1))}T${timeText(later(1))}`);
+  await page.getByRole('button', { name: 'Transfer', exact: true }).click();
   await page.getByRole('button', { name: 'Ya, sebelumnya' }).click();
   await page.getByText('Transfer Rp80.000 tercatat').waitFor();
   expect(phone.problems).toEqual([]);

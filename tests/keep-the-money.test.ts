@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { ymdText } from '../src/core/dates.ts';
+import { daysAgo } from '../src/core/time.ts';
 import { beginWithNewShop, page, phone } from './support/new-shop.ts';
 import { addStaff, handOver } from './support/steps.ts';
 
@@ -71,6 +73,18 @@ test('the owner pays a bill, brings cash to the company and finds both in the ca
   await page.goBack();
 
   await page.getByText('Rp25.000', { exact: true }).waitFor();
+
+  // What she took home yesterday is no business of the categories.
+  await open('home-expenses');
+  await page.getByTestId('expense-add').click();
+  await page.getByLabel('Prive (uang pribadi pemilik)').click();
+  await page.getByTestId('expense-cat-Air').waitFor({ state: 'detached' });
+  await fillAmount('20000');
+  await page.getByLabel('Tanggal & jam').fill(`${ymdText(new Date(daysAgo(1)))}T12:00`);
+  await page.getByTestId('expense-save').click();
+  await page.getByText(/tersimpan di \d+ \w{3}/).waitFor();
+  await page.getByText('Kemarin', { exact: true }).click();
+  await page.getByText('Prive', { exact: true }).waitFor();
   expect(phone.problems).toEqual([]);
 });
 
@@ -112,14 +126,29 @@ test('while several cashiers are on duty, the owner says whose drawer the money 
   await addStaff(page, 'Dewi', 'CASHIER');
   await page.goBack();
   await page.goBack();
-  for (const name of ['Budi', 'Dewi']) {
-    await handOver(page, name, '5678');
-    await open('home-shift');
-    await page.getByLabel('Modal awal di laci').fill('200000');
+  const begin = async (cash: string) => {
+    await page.getByLabel('Modal awal di laci').fill(cash);
     await page.getByRole('button', { name: 'Buka shift' }).click();
-    await page.getByText('Shift dibuka').waitFor();
-    await page.goBack();
-  }
+  };
+  await handOver(page, 'Budi', '5678');
+  await open('home-shift');
+  await begin('200000');
+  await page.getByText('Shift dibuka').waitFor();
+  await page.getByRole('button', { name: 'Kas masuk' }).click();
+  await fillAmount('390000');
+  await page.getByLabel('Keterangan').fill('Setoran sopir');
+  await page.getByRole('dialog').getByRole('button', { name: 'Simpan' }).click();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  await page.goBack();
+  await handOver(page, 'Dewi', '5678');
+  await open('home-shift');
+  // Budi's takings are his until he has closed his shift.
+  await begin('580000');
+  await page.getByText('Termasuk uang Budi?').waitFor();
+  await page.getByRole('button', { name: 'Ya, tunggu dulu' }).click();
+  await begin('200000');
+  await page.getByText('Shift dibuka').waitFor();
+  await page.goBack();
   await handOver(page, 'Ani', '1234');
   await open('home-cash');
   await page.getByRole('button', { name: 'Transfer antar akun' }).click();

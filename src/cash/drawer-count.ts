@@ -10,6 +10,7 @@ import { isAutoDailyDrawer } from '../core/shift-kinds.ts';
 import { writeSilently } from '../core/sync-settings.ts';
 import { nowIso } from '../core/time.ts';
 import { hearOthers } from '../sync/catch-up.ts';
+import { syncAfterCurrent } from '../sync/sync-run.ts';
 import { recordAccountTransaction } from './account-transactions.ts';
 import { requireNotOwnerDevice } from './booking-shift.ts';
 import { accountForPaymentMethod, ensureOutletDrawerAccount } from './cash-accounts.ts';
@@ -37,8 +38,7 @@ export async function closeOwnShift(
 ): Promise<Row<'shifts'>> {
   requireCountedCash(countedCash);
   const { database } = context;
-  await hearOthers(context.services);
-  return runInTransaction(database, () => {
+  return endShift(context, () => {
     const shift = openShiftOfUser(context);
     if (!shift) throw new AppError('NO_OPEN_SHIFT', 'Tidak ada shift yang terbuka');
     const accountId = accountForPaymentMethod(database, 'CASH');
@@ -58,8 +58,7 @@ export async function closeShiftByOwner(
     throw new AppError('FORBIDDEN', 'Hanya Pemilik yang bisa menutup shift orang lain');
   }
   requireCountedCash(countedCash);
-  await hearOthers(context.services);
-  return runInTransaction(database, () => {
+  return endShift(context, () => {
     const shift = database.selectOne<Row<'shifts'>>("SELECT * FROM shifts WHERE id = ? AND status = 'OPEN'", [shiftId]);
     if (!shift) throw new AppError('NO_OPEN_SHIFT', 'Shift ini sudah ditutup');
     if (isAutoDailyDrawer(shift)) throw invalidError('Laci harian ditutup sendiri. Pakai Hitung uang laci.');
@@ -67,6 +66,14 @@ export async function closeShiftByOwner(
     const notes = [`Ditutup oleh Pemilik ${session.name}`, note];
     return closeShiftWithCount(context, shift, accountId, 'SHIFT_CLOSE_BY_OWNER', countedCash, notes);
   });
+}
+
+/** Also tells the others at once: an owner who stands beside is asked whether what they note now was missing. */
+async function endShift({ database, services }: RequestContext, close: () => Row<'shifts'>): Promise<Row<'shifts'>> {
+  await hearOthers(services);
+  const closed = runInTransaction(database, close);
+  void syncAfterCurrent(services);
+  return closed;
 }
 
 function closeShiftWithCount(

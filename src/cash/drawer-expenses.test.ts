@@ -78,10 +78,11 @@ test('what was taken between two shifts leaves the account and no drawer, unless
   expect(inAccount()).toBe(910_000);
   await call.finance.voidExpense(wrong.id, 'Salah input');
   const deposit = (amount: number) => call.finance.depositToCompanyCash(amount, '', taken.drawerId);
-  await expect(deposit(750_001)).rejects.toThrow('Di luar laci kasir hanya tercatat Rp750.000');
-  await deposit(750_000);
+  await expect(deposit(840_000)).rejects.toThrow('Di luar laci kasir hanya tercatat Rp750.000');
+  // She has counted some coins too many.
+  await deposit(750_500);
   expect(await call.cash.loadDrawersInUse(null)).toMatchObject([{ id: ofDewi, cash: 200_000 }]);
-  expect(inAccount()).toBe(200_000);
+  expect(inAccount()).toBe(199_500);
 });
 
 // Where the second cashier has counted the money, too, it was taken only later.

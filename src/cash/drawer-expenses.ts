@@ -67,7 +67,8 @@ export function bookExpenseOnDrawer(
   const counted = wasTaken && found && !isMostOf(found.missing, booking.amount) ? null : found;
   const left = wasTaken && !counted ? cashOutsideShifts(context, locationId) : null;
   if (left !== null) {
-    if (left >= 0) return null;
+    // Few cashiers count the cash for their shift to the last coin.
+    if (10 * left >= -booking.amount) return null;
     throw invalidError(`Di luar laci kasir hanya tercatat ${formatRupiah(left + booking.amount)}`, 'amount');
   }
   const shift = counted?.drawer ?? drawerInUse(context, locationId, drawerId);
@@ -294,13 +295,13 @@ function cashOutsideShifts(context: RequestContext, locationId: string): number 
   return accountBalance(database, ensureOutletDrawerAccount(database, locationId)) - inShifts;
 }
 
-/** Nobody pays for what was taken before they came, while as much is on the account and in no open shift. */
+/** Nobody pays for what was taken before they came, if as much was missing when they did. */
 function wasGoneBefore(context: RequestContext, shift: Row<'shifts'>, amount: number): boolean {
   const outside = cashOutsideShifts(context, shift.location_id);
   if (outside === null) return false;
-  // It may have been there for long, while this cashier has found all that was left.
+  // The account says less where somebody once brought change and told nobody.
   const missing = missingAtOpening(context.database, shift) ?? outside;
-  return isMostOf(Math.min(outside, missing) + amount, amount);
+  return isMostOf(missing + amount, amount);
 }
 
 /** Where an outlet's cash is taken from and put now. */

@@ -30,8 +30,16 @@ import { waitingVoids } from './waiting-voids.ts';
 /** The user's open shift, or the form that opens one, or neither where the store works without shifts. */
 export type ShiftPage =
   | { kind: 'OPEN_SHIFT'; shift: Row<'shifts'>; summary: ShiftSummary; countAdvice?: string }
-  | { kind: 'NO_OPEN_SHIFT'; suggestedOpeningCash: number | null; countAdvice?: string }
+  | { kind: 'NO_OPEN_SHIFT'; suggestedOpeningCash: number | null; countAdvice?: string; colleagues: ColleaguesCash[] }
   | { kind: 'DAILY_DRAWER' };
+
+/** What a cashier who has a shift open answers for. */
+export interface ColleaguesCash {
+  name: string;
+  cash: number;
+  /** Of that, what the shift has begun with. */
+  float: number;
+}
 
 export function loadShiftScreen(context: RequestContext): ShiftPage {
   const { database } = context;
@@ -41,20 +49,21 @@ export function loadShiftScreen(context: RequestContext): ShiftPage {
     return { kind: 'OPEN_SHIFT', shift, summary, countAdvice: adviceAtClose(context, shift) };
   }
   if (cashRecordingMode(database) === 'NO_SHIFT') return { kind: 'DAILY_DRAWER' };
-  const countAdvice = adviceBefore(context);
+  const colleagues = cashInOpenShifts(database, currentLocationId(database), context.session.userId);
+  const countAdvice = adviceBefore(context, colleagues);
   return {
     kind: 'NO_OPEN_SHIFT',
     // What a daily drawer has left may be in a colleague's shift by now.
     suggestedOpeningCash: countAdvice ? null : suggestedOpeningCash(context),
     countAdvice,
+    colleagues,
   };
 }
 
 /** What somebody should know who counts the cash for a shift that begins. After a daily drawer, its cash is suggested. */
-function adviceBefore(context: RequestContext): string | undefined {
-  const { database } = context;
+function adviceBefore({ database }: RequestContext, colleagues: readonly ColleaguesCash[]): string | undefined {
   const locationId = currentLocationId(database);
-  const ofOthers = cashInOpenShifts(database, locationId, context.session.userId).join('\n');
+  const ofOthers = colleagues.map(stillOpen).join('\n');
   const shifts = ofOthers || drawerBeforeShift(database) ? [] : shiftsThatLeftCash(database, locationId);
   const [last] = shifts;
   if (!last) return ofOthers || undefined;
@@ -80,12 +89,12 @@ function adviceAtClose(context: RequestContext, shift: Row<'shifts'>): string | 
 
 /** What lies in the drawer beside the cash of a shift, and isn't to be counted with it. */
 const colleaguesCash = (database: AppDatabase, shift: Row<'shifts'>): string | undefined =>
-  [...cashInOpenShifts(database, shift.location_id, shift.user_id), cashOfClosedShifts(database, shift)]
+  [...cashInOpenShifts(database, shift.location_id, shift.user_id).map(stillOpen), cashOfClosedShifts(database, shift)]
     .filter(Boolean)
     .join('\n') || undefined;
 
 /** Whose cash lies in an outlet's drawer beside that of a cashier. */
-function cashInOpenShifts(database: AppDatabase, locationId: string, cashierId: string): string[] {
+function cashInOpenShifts(database: AppDatabase, locationId: string, cashierId: string): ColleaguesCash[] {
   const shifts = cashierShiftsAt(database, locationId)
     .filter(({ user_id }) => user_id !== cashierId)
     .sort((a, b) => compareText(a.opened_at, b.opened_at));
@@ -95,10 +104,12 @@ function cashInOpenShifts(database: AppDatabase, locationId: string, cashierId: 
       // Who worked on two phones without a connection may have two, and has begun both with the same cash.
       const counted = own.slice(1).map((shift) => shift.opening_cash);
       const cash = sumOf(own.map((shift) => expectedCashOf(database, shift))) - sumOf(counted);
-      return `${staffName(database, userId) ?? '-'} masih buka shift: ${notToCount(cash)}`;
+      return { name: staffName(database, userId) ?? '-', cash, float: own[0]?.opening_cash ?? 0 };
     },
   );
 }
+
+const stillOpen = ({ name, cash }: ColleaguesCash) => `${name} masih buka shift: ${notToCount(cash)}`;
 
 /** The same of who has left during a shift. */
 function cashOfClosedShifts(database: AppDatabase, own: Row<'shifts'>): string | null {

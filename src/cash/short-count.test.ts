@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { currentLocationId } from '../core/location.ts';
+import { SyncedDevices } from '../testing/synced-devices.ts';
 import { payExpense } from '../testing/test-expenses.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
@@ -161,3 +162,35 @@ test.each([0, 300_000])(
     expect([inAccount(store), answerable(store)]).toEqual([100_000, []]);
   },
 );
+
+test('what was gone before a shift isn’t taken from it, though the account has never heard of some change', async () => {
+  const { call } = store;
+  await call.cash.changeCashMode('SHIFT');
+  const begin = async (time: string, cashier: string, cash: number) => {
+    setTime(time);
+    workAs(store, cashier);
+    await call.cash.openShift(cash);
+  };
+  await begin('05T08:10', sari, 900_000);
+  await call.cash.closeOwnShift(900_000, '');
+  await begin('06T08:00', budi, 700_000);
+  setTime('06T09:00');
+  workAs(store, owner);
+  const count = await call.cash.loadShortCount({ accountId: null, drawerId: null, amount: 200_000 });
+  await call.finance.depositToCompanyCash(200_000, '', null, count?.takenAt);
+  workAs(store, budi);
+  expect(await call.cash.closeOwnShift(700_000, '')).toMatchObject({ cash_diff: 0 });
+});
+
+test('who stands beside the cashier is asked about her count at once, on another phone', async () => {
+  const devices = new SyncedDevices();
+  const till = await devices.begin();
+  const { call } = till.store;
+  await devices.on(till, () => call.cash.changeCashMode('SHIFT'));
+  await devices.on(till, () => call.cash.openShift(500_000));
+  const phone = await devices.join();
+  workAs(phone.store, String(await devices.on(phone, (other) => addStaff(other, 'Eko', 'ADMIN'))));
+  await devices.on(till, () => call.cash.closeOwnShift(400_000, ''));
+  const taken = { accountId: null, drawerId: null, amount: 100_000 };
+  expect(await devices.on(phone, (other) => other.call.cash.loadShortCount(taken))).toMatchObject({ missing: 100_000 });
+});

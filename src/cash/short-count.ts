@@ -3,6 +3,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { isCashierShiftSql } from '../core/shift-kinds.ts';
 import { daysAfter, daysAgo, isRecent, millisecondsAfter } from '../core/time.ts';
+import { hearOthers } from '../sync/catch-up.ts';
 import { closestLoss, countedDrawer, isMostOf, openedDrawer, outletOfDrawer } from './drawer-expenses.ts';
 import { missingAtOpening } from './left-cash.ts';
 
@@ -29,11 +30,13 @@ const outletOf = ({ database }: RequestContext, accountId: string | null): strin
  * The count of the last days whose loss comes closest to what somebody takes out only now: mostly it had been taken by then. Not
  * where somebody has named another drawer, which was open at that time already.
  */
-export function loadShortCount(context: RequestContext, taken: TakenCash): ShortCount | null {
-  const { database } = context;
+export async function loadShortCount(context: RequestContext, taken: TakenCash): Promise<ShortCount | null> {
+  const { database, services } = context;
   const { accountId, amount } = taken;
   const locationId = outletOf(context, accountId);
   if (locationId === null || amount <= 0) return null;
+  // Somebody may have counted a moment ago, on another phone.
+  await hearOthers(services);
   const counts = database.selectAll<{ openedAt: string; countedAt: string }>(
     `SELECT opened_at AS openedAt, closed_at AS countedAt FROM shifts
      WHERE location_id = ?1 AND closed_at >= ?2 AND ${isCashierShiftSql}

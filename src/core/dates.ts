@@ -71,13 +71,16 @@ export const shortDateText = (date: Date): string =>
 /** "09:07", in local time. */
 export const timeText = (time: Date): string => `${pad2(time.getHours())}:${pad2(time.getMinutes())}`;
 
-/** "5 Jan 09:07", or "5 Jan 2025 09:07" when that is another year, in local time. */
-export function formatDayMonthTime(timestamp: string): string {
+/** "5 Jan", or "5 Jan 2025" when that is another year, in local time. */
+export function formatDayMonth(timestamp: string): string {
   const time = new Date(timestamp);
   const isThisYear = time.getFullYear() === new Date().getFullYear();
-  const day = isThisYear ? `${time.getDate()} ${shortMonthNames[time.getMonth()]}` : shortDateText(time);
-  return `${day} ${timeText(time)}`;
+  return isThisYear ? `${time.getDate()} ${shortMonthNames[time.getMonth()]}` : shortDateText(time);
 }
+
+/** "5 Jan 09:07", or "5 Jan 2025 09:07" when that is another year, in local time. */
+export const formatDayMonthTime = (timestamp: string): string =>
+  `${formatDayMonth(timestamp)} ${timeText(new Date(timestamp))}`;
 
 /** "05/01 09:07", in local time. */
 export function shortDateTime(timestamp: string): string {

@@ -1,7 +1,11 @@
 import { shortDateTime } from '../core/dates.ts';
 import type { ExpenseRow } from './expense-list.ts';
 
-export const expenseTitle = ({ isPrive, category }: ExpenseRow): string => (isPrive ? `Prive · ${category}` : category);
+/** What an owner took home needs no category of the business. Earlier versions asked for one. */
+export const priveCategory = 'Prive';
+
+export const expenseTitle = ({ isPrive, category }: ExpenseRow): string =>
+  isPrive && category !== priveCategory ? `${priveCategory} · ${category}` : category;
 
 /** "05/01 09:07 · Kas outlet · Ani · ada foto nota", below the title of a listed expense. */
 export const expenseDetails = (expense: ExpenseRow, showsOutlet: boolean): string =>

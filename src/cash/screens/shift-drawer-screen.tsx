@@ -4,17 +4,20 @@ import CardContent from '@mui/material/CardContent';
 import Divider from '@mui/material/Divider';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
-import { AmountRow, MaxWidthContainer, Screen } from 'kovani_mobile_ui';
+import { AmountRow, MaxWidthContainer, Screen, useNavigator } from 'kovani_mobile_ui';
+import { useEffect } from 'react';
 import { formatDayMonthTime } from '../../core/dates.ts';
-import { hasCode } from '../../core/errors.ts';
+import { AppError, hasCode } from '../../core/errors.ts';
 import { amountFromField, formatRupiah } from '../../core/formats.ts';
 import { call } from '../../screen_pieces/call.ts';
+import { ConfirmDialog } from '../../screen_pieces/confirm-dialog.tsx';
 import { MoneyField } from '../../screen_pieces/fields.tsx';
 import { SaveButton } from '../../screen_pieces/save-button.tsx';
 import { useSession } from '../../screen_pieces/session.tsx';
 import { useForm } from '../../screen_pieces/use-form.ts';
 import { readAgain, useRead } from '../../screen_pieces/use-read.ts';
 import { expectedCashInDrawer, type ShiftSummary } from '../drawer-figures.ts';
+import type { ShiftPage } from '../drawer-screens.ts';
 import { paymentMethodLabel } from '../payment-methods.ts';
 import { CashModeButton } from './cash-mode-screen.tsx';
 import { DailyDrawerScreen } from './daily-drawer-screen.tsx';
@@ -40,17 +43,27 @@ export function ShiftDrawerScreen() {
         {isOpen ? (
           <ShiftFigures openedAt={page.shift.opened_at} summary={page.summary} />
         ) : (
-          <OpenShiftForm suggestion={page.suggestedOpeningCash} countAdvice={page.countAdvice} />
+          <OpenShiftForm page={page} />
         )}
       </MaxWidthContainer>
     </Screen>
   );
 }
 
-function OpenShiftForm({ suggestion, countAdvice }: { suggestion: number | null; countAdvice?: string }) {
+function OpenShiftForm({ page }: { page: ShiftPage & { kind: 'NO_OPEN_SHIFT' } }) {
+  const { suggestedOpeningCash: suggestion, countAdvice, colleagues } = page;
+  const { showDialog } = useNavigator();
+  // Nobody is asked about a colleague who has just closed theirs on another phone.
+  useEffect(() => void call.sync.syncNow(), []);
   const open = async ({ openingCash }: { openingCash: string }) => {
+    const counted = amountFromField(openingCash);
+    // Floats are often alike. Who takes a drawer over too early counts what the colleague has sold, too.
+    const colleague = colleagues.find(({ cash, float }) => cash > float && 4 * Math.abs(counted - cash) <= cash);
+    if (colleague && (await showDialog<boolean>(takeoverQuestion(colleague.name))) !== false) {
+      throw new AppError('CANCELLED', 'Dibatalkan');
+    }
     try {
-      await call.cash.openShift(amountFromField(openingCash));
+      await call.cash.openShift(counted);
     } catch (error) {
       // A second tap came before the screen could show the shift, which it does now.
       if (!hasCode(error, 'SHIFT_ALREADY_OPEN')) throw error;
@@ -77,6 +90,15 @@ function OpenShiftForm({ suggestion, countAdvice }: { suggestion: number | null;
     </Stack>
   );
 }
+
+const takeoverQuestion = (name: string) => (
+  <ConfirmDialog
+    title={`Termasuk uang ${name}?`}
+    text={`${name} tutup shift dulu, baru Anda buka dengan semua uang di laci.`}
+    cancelLabel="Tidak, uang lain"
+    confirmLabel="Ya, tunggu dulu"
+  />
+);
 
 function ShiftFigures({ openedAt, summary }: { openedAt: string; summary: ShiftSummary }) {
   const { receivablePayments, cashRefunds, completedDue, voidedCount, refundCount, refundedDebt } = summary;

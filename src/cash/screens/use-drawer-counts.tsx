@@ -31,12 +31,14 @@ export function useDrawerCounts() {
       const closed = await showDialog<Row<'shifts'>>(<OwnShiftCount />);
       if (!closed) return;
       const printRecap = () => recap.run(closed.id);
+      // Others may have explained a difference since it was read here.
+      const text = `Shift ditutup. ${shiftDifferenceText(closed.expected_cash ?? 0, closed.counted_cash ?? 0)}`;
       if (canPrint) {
-        showMessage('Shift ditutup');
+        showMessage(text);
         await printRecap();
       } else {
         // Sharing needs a tap of its own: the one that closed the shift was too long ago.
-        showMessage('Shift ditutup', { seconds: 10, action: { label: 'Bagikan rekap', run: printRecap } });
+        showMessage(text, { seconds: 10, action: { label: 'Bagikan rekap', run: printRecap } });
       }
     },
     openOwnerShiftClose: async (shift: OpenShiftInfo) => {

@@ -9,8 +9,10 @@ import Typography from '@mui/material/Typography';
 import { Screen, SectionHeader, useClose } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { WhoseDrawer } from '../../cash/screens/whose-drawer.tsx';
+import { formatDayMonth, localDateOf } from '../../core/dates.ts';
 import { AppError } from '../../core/errors.ts';
 import { amountFromField } from '../../core/formats.ts';
+import { nowIso } from '../../core/time.ts';
 import { PhotoPicture } from '../../sales/screens/photo-picture.tsx';
 import { call, startLongWork } from '../../screen_pieces/call.ts';
 import { DateTimeField } from '../../screen_pieces/date-time-field.tsx';
@@ -23,6 +25,7 @@ import { useForm } from '../../screen_pieces/use-form.ts';
 import { useRead } from '../../screen_pieces/use-read.ts';
 import { accountWithBalance } from '../account-text.ts';
 import type { ExpenseFormStart } from '../expense-form.ts';
+import { priveCategory } from '../expense-text.ts';
 import { usePaidAt } from './use-paid-at.tsx';
 
 const title = 'Catat pengeluaran';
@@ -55,21 +58,27 @@ function ExpenseForm({ start }: { start: ExpenseFormStart }) {
     const receipt = (await chosen.read()).at(-1) ?? photo;
     const amount = amountFromField(typed.amount);
     const at = await paidAt.timeOf(typed.at, { ...typed, amount });
-    const { number } = await call.finance.recordExpense({ ...typed, category: typed.category ?? '', amount, at });
+    const category = typed.isPrive ? priveCategory : (typed.category ?? '');
+    const { number } = await call.finance.recordExpense({ ...typed, category, amount, at });
     const problem = receipt && (await sendReceipt(typed.id, receipt));
-    showMessage(`Pengeluaran ${number} tersimpan${problem ? ` — foto nota belum terkirim (${problem})` : ''}`, {
+    // The list behind this form shows today's.
+    const day = localDateOf(at) === localDateOf(nowIso()) ? '' : ` di ${formatDayMonth(at)}`;
+    showMessage(`Pengeluaran ${number} tersimpan${day}${problem ? ` — foto nota belum terkirim (${problem})` : ''}`, {
       seconds: problem ? 10 : 4,
     });
     close(true);
   };
   const form = useForm(known, save, {
     draft: 'expense',
-    check: ({ category, at }) => ({
-      category: category === null ? 'Pilih kategori dulu' : undefined,
+    check: ({ category, isPrive, at }) => ({
+      category: category === null && !isPrive ? 'Pilih kategori dulu' : undefined,
       at: paidAt.problemOf(at),
     }),
   });
-  const { field, values, change } = form;
+  const { field, values } = form;
+  /** The draft must know the id: a page that was lost while it saved then finds the expense recorded. */
+  const changeKind = (kind: Partial<Pick<typeof known, 'category' | 'isPrive'>>) =>
+    form.change({ ...kind, id: values.id });
 
   return (
     <FormScreen
@@ -85,21 +94,25 @@ function ExpenseForm({ start }: { start: ExpenseFormStart }) {
           label="Prive (uang pribadi pemilik)"
           hint="Tidak dihitung sebagai biaya usaha di laba bersih"
           {...form.toggle('isPrive')}
+          onChange={(isPrive) => changeKind({ isPrive })}
         />
       )}
-      <SectionHeader title="Kategori" />
-      <RadioRows
-        label="Kategori"
-        options={categories.map(({ name, description }) => ({
-          value: name,
-          label: name,
-          hint: description ?? undefined,
-          id: `expense-cat-${name}`,
-        }))}
-        {...form.choice('category')}
-        // The draft must know the id: a page that was lost while it saved then finds the expense recorded.
-        onChange={(category) => change({ category, id: values.id })}
-      />
+      {!values.isPrive && (
+        <>
+          <SectionHeader title="Kategori" />
+          <RadioRows
+            label="Kategori"
+            options={categories.map(({ name, description }) => ({
+              value: name,
+              label: name,
+              hint: description ?? undefined,
+              id: `expense-cat-${name}`,
+            }))}
+            {...form.choice('category')}
+            onChange={(category) => changeKind({ category })}
+          />
+        </>
+      )}
       <MoneyField label="Nominal" {...field('amount')} />
       <DateTimeField label="Tanggal & jam" {...paidAt.range} {...field('at')} />
       {accounts ? (

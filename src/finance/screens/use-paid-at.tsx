@@ -24,11 +24,14 @@ export function usePaidAt() {
       at >= dateTimeFieldText(first) && at <= dateTimeFieldText(new Date())
         ? undefined
         : 'Pilih waktu dalam setahun terakhir',
-    /** Who notes late what was taken mostly leaves the field as it is: so the count that missed it is named. */
+    /**
+     * Who notes late what was taken mostly leaves the field as it is, or tells when it came to the bank: so the count that missed
+     * it before is named.
+     */
     async timeOf(at: string, taken: TakenCash): Promise<string> {
-      if (at !== now) return isoUtc(new Date(at));
+      const told = at === now ? null : isoUtc(new Date(at));
       const count = mayCall(call.cash.loadShortCount) ? await call.cash.loadShortCount(taken) : null;
-      if (!count) return nowIso();
+      if (!count || (told !== null && told <= count.at)) return told ?? nowIso();
       const wasTaken = await showDialog<boolean>(
         <ConfirmDialog
           title={`Diambil sebelum laci dihitung ${formatDayMonthTime(count.at)}?`}
@@ -38,7 +41,7 @@ export function usePaidAt() {
         />,
       );
       if (wasTaken === undefined) throw new AppError('CANCELLED', 'Dibatalkan');
-      return wasTaken ? count.takenAt : nowIso();
+      return wasTaken ? count.takenAt : (told ?? nowIso());
     },
   };
 }
