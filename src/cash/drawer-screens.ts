@@ -30,7 +30,7 @@ import { waitingVoids } from './waiting-voids.ts';
 /** The user's open shift, or the form that opens one, or neither where the store works without shifts. */
 export type ShiftPage =
   | { kind: 'OPEN_SHIFT'; shift: Row<'shifts'>; summary: ShiftSummary; countAdvice?: string }
-  | { kind: 'NO_OPEN_SHIFT'; suggestedOpeningCash: number | null; countAdvice?: string; colleagues: ColleaguesCash[] }
+  | { kind: 'NO_OPEN_SHIFT'; suggestedOpeningCash: number | null; countAdvice?: string; colleagues?: ColleaguesCash[] }
   | { kind: 'DAILY_DRAWER' };
 
 /** What a cashier who has a shift open answers for. */
@@ -56,7 +56,7 @@ export function loadShiftScreen(context: RequestContext): ShiftPage {
     // What a daily drawer has left may be in a colleague's shift by now.
     suggestedOpeningCash: countAdvice ? null : suggestedOpeningCash(context),
     countAdvice,
-    colleagues,
+    ...(colleagues.length > 0 && { colleagues }),
   };
 }
 

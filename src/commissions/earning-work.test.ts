@@ -5,7 +5,7 @@ import { addGoods, addService } from '../testing/test-products.ts';
 import { addStaff } from '../testing/test-staff.ts';
 import { openWorkshop } from '../testing/test-store.ts';
 
-test('before an order is paid, the cashier reads with which work somebody would earn a share, and nobody is named', async () => {
+test('before an order is paid, the cashier reads with which lines somebody would earn a share, and nobody is named', async () => {
   const store = openWorkshop();
   const { call } = store;
   const order = addOrder(store, { status: 'READY' });
@@ -29,6 +29,8 @@ test('before an order is paid, the cashier reads with which work somebody would 
   await ruleFor(null, 1000);
   await ruleFor(null, 0, wash);
   expect(await unnamed()).toEqual(['Las']);
+  await call.workshop.saveWorkshopSettings({ commissionOnParts: true });
+  expect(await unnamed()).toEqual(['Las', 'Oli']);
   store.database.execute("UPDATE service_orders SET kind = 'WARRANTY'");
   expect(await unnamed()).toEqual([]);
 });

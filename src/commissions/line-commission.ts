@@ -30,17 +30,23 @@ export interface EarnedCommission {
 }
 
 export function earnedCommission(terms: CommissionTerms, work: SoldWork): EarnedCommission {
-  const { rules, commissionOnParts, packages } = terms;
+  const { packages } = terms;
   // Who sells a package of visits earns nothing yet: whoever does the work will.
   if (packages?.saleVariantIds.has(work.variantId)) return { base: 0, rule: null, commission: 0 };
   const { value, qtyMilli, refundedQtyMilli, isOrderPart } = work;
   const netQtyMilli = Math.max(0, qtyMilli - refundedQtyMilli);
   const ownBase = qtyMilli < 1 ? 0 : proportionOf(value, netQtyMilli, qtyMilli);
   const base = ownBase + (packages ? redeemedValue(packages, work, netQtyMilli) : 0);
-  const isForSpecialRules = isOrderPart && !commissionOnParts;
-  const rule = bestCommissionRule(isForSpecialRules ? rules.filter(({ scope }) => scope !== 'ALL') : rules, work);
+  const rule = bestCommissionRule(rulesFor(terms, isOrderPart), work);
   return { base, rule, commission: ruleCommission(rule, base, netQtyMilli) };
 }
+
+/** Those that may pay for it: a rule for everything leaves parts of orders out, unless the workshop wants them in. */
+export const rulesFor = (
+  { rules, commissionOnParts }: Pick<CommissionTerms, 'rules' | 'commissionOnParts'>,
+  isOrderPart: boolean,
+): readonly CommissionRule[] =>
+  isOrderPart && !commissionOnParts ? rules.filter(({ scope }) => scope !== 'ALL') : rules;
 
 function ruleCommission(rule: CommissionRule | null, base: number, netQtyMilli: number): number {
   if (!rule) return 0;

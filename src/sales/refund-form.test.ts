@@ -1,5 +1,9 @@
 import { expect, test } from 'vitest';
+import { updateWhere } from '../core/database/rows.ts';
+import { erasedName } from '../customers/erased-customers.ts';
+import { addCustomerCredit } from '../customers/store-credit.ts';
 import { addCustomer } from '../testing/test-customers.ts';
+import { addOrder, addOrderLine, pickup } from '../testing/test-orders.ts';
 import { addGoods, addService, unitId } from '../testing/test-products.ts';
 import { sell, takeBack } from '../testing/test-sales.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
@@ -44,4 +48,51 @@ test('the form shows what is left, and what the chosen goods are worth', async (
     false,
     false,
   ]);
+});
+
+test('what a balance has paid at the till begins with the balance; a deposit was money', async () => {
+  const store = openWorkshop();
+  const { call, context, database } = store;
+  const customerId = addCustomer(store, 'Siti');
+  addCustomerCredit(context, { customerId, amount: 90_000, kind: 'TOPUP', refType: 'topup', note: '' });
+  const oil = addGoods(store, { name: 'Oli', sellPrice: 100_000 });
+  const paidWith = (amount: number) => {
+    const rest = { method: 'CASH' as const, amount: 100_000 };
+    return sell(store, [[oil, 1_000]], { customerId, payments: [{ method: 'STORE_CREDIT', amount }, rest] });
+  };
+  const [most, little] = [await paidWith(70_000), await paidWith(20_000)];
+  const order = addOrder(store, { customer_id: customerId, status: 'READY' });
+  addOrderLine(store, order);
+  await call.serviceOrders.receiveDownPayment(order, { amount: 50_000, method: 'CASH' });
+  const { sale: fetched } = await call.serviceOrders.pickUpOrder(order, pickup(0, { payments: [] }));
+  const usualMethods = () =>
+    Promise.all(
+      [most, little, fetched].map(
+        async (sale) => (await call.sales.loadRefundForm(sale?.saleId ?? '', [])).usualMethod,
+      ),
+    );
+  expect(await usualMethods()).toEqual(['STORE_CREDIT', 'CASH', 'CASH']);
+  updateWhere(database, 'customers', { name: erasedName }, 'id = ?', [customerId]);
+  expect(await usualMethods()).toEqual(['CASH', 'CASH', 'CASH']);
+});
+
+test('a transfer that never came can become a debt, once it is too late for a void', async () => {
+  const store = openWorkshop();
+  const { call, database } = store;
+  const oil = addGoods(store, { name: 'Oli', sellPrice: 100_000 });
+  const paidWith = (cash: number) =>
+    sell(store, [[oil, 1_000]], {
+      payments: [
+        { method: 'CASH', amount: cash },
+        { method: 'TRANSFER', amount: 100_000 - cash, verificationStatus: 'PENDING' },
+      ],
+    });
+  const sales = [await paidWith(0), await paidWith(20_000)];
+  const couldBecomeDebt = () =>
+    Promise.all(sales.map(async ({ saleId }) => (await call.sales.loadRefundForm(saleId, [])).couldBecomeDebt));
+  expect(await couldBecomeDebt()).toEqual([false, false]);
+  database.execute("UPDATE shifts SET status = 'CLOSED'");
+  expect(await couldBecomeDebt()).toEqual([true, false]);
+  database.execute("UPDATE module_flags SET enabled = 0 WHERE key = 'finance'");
+  expect(await couldBecomeDebt()).toEqual([false, false]);
 });

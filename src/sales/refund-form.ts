@@ -2,8 +2,12 @@ import { openShiftOfUser } from '../cash/shifts.ts';
 import { isStockedGood } from '../catalog/product-records.ts';
 import { hasPermission } from '../core/access.ts';
 import { walkInCustomer } from '../core/config/walk-in-customer.ts';
+import type { AppDatabase } from '../core/database/database.ts';
 import { AppError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import type { Row } from '../core/schema/contract.ts';
+import { isModuleOn } from '../core/settings.ts';
+import { sumOf } from '../core/sum-of.ts';
 import { erasedName } from '../customers/erased-customers.ts';
 import { saleHasStockMovements } from '../pos/sold-goods.ts';
 import { requireOwnOutletSale } from './document-outlet.ts';
@@ -11,6 +15,7 @@ import { paymentsToCheck } from './payments-to-check.ts';
 import type { SoldUnits } from './refund-quantity.ts';
 import type { RefundMethod } from './refund-sale.ts';
 import { checkSaleReturn, type ReturnLine } from './sale-return-check.ts';
+import { findVoidObstacle } from './void-obstacle.ts';
 
 /** What the screen shows on which goods of a sale are taken back. */
 export interface RefundForm {
@@ -22,8 +27,10 @@ export interface RefundForm {
   refundedTotal: number;
   /** What is still owed for the sale: a return makes that smaller before any money goes back. */
   openDebt: number;
-  /** As a payment was said to come that nobody has seen: else the drawer would pay for money that never came. */
+  /** As the sale was paid, by a transfer that nobody has seen or from a balance: the drawer got nothing for it. */
   usualMethod: RefundMethod;
+  /** The money may never have come, and it is too late for a void: who sells it again as a debt still asks for it. */
+  couldBecomeDebt: boolean;
   /** The user can't do this alone. */
   needsApproval: boolean;
   /** Cash is taken from the user's own shift, or else from the drawer that is in use. */
@@ -50,22 +57,40 @@ interface RefundPreview {
 
 export function loadRefundForm(context: RequestContext, saleId: string, chosen: readonly ReturnLine[]): RefundForm {
   const { database } = context;
-  requireOwnOutletSale(context, saleId);
+  const stored = requireOwnOutletSale(context, saleId);
+  const waiting = sumOf(paymentsToCheck(database, saleId).map(({ amount }) => amount));
   const sale = database.selectOne(
     `SELECT s.number, s.at, c.name AS customerName, s.grand_total AS grandTotal, s.refunded_total AS refundedTotal,
        coalesce((SELECT amount - paid_amount FROM receivables WHERE sale_id = s.id AND status = 'OPEN'), 0) AS openDebt
      FROM sales s LEFT JOIN customers c ON c.id = s.customer_id AND c.id <> ? AND c.name <> ? WHERE s.id = ?`,
     [walkInCustomer.id, erasedName, saleId],
-  ) as Omit<RefundForm, 'usualMethod' | 'needsApproval' | 'hasOwnShift' | 'lines' | 'preview'>;
+  ) as Omit<RefundForm, 'usualMethod' | 'couldBecomeDebt' | 'needsApproval' | 'hasOwnShift' | 'lines' | 'preview'>;
+  const isFromBalance = sale.customerName !== null && isPaidFromBalance(database, stored);
   return {
     ...sale,
-    usualMethod: paymentsToCheck(database, saleId).length > 0 ? 'TRANSFER' : 'CASH',
+    usualMethod: waiting > 0 ? 'TRANSFER' : isFromBalance ? 'STORE_CREDIT' : 'CASH',
+    couldBecomeDebt: waiting > 0 && couldBecomeDebt(context, stored, waiting),
     needsApproval: !hasPermission(context, 'sales.void'),
     hasOwnShift: openShiftOfUser(context) !== null,
     lines: loadFormLines(context, saleId),
     preview: refundPreview(context, saleId, chosen),
   };
 }
+
+/** At the till, and at least half of it. What was paid beforehand for an order lay there, too, but names that order. */
+const isPaidFromBalance = (database: AppDatabase, { id, paid_total }: Row<'sales'>): boolean =>
+  database.selectOne(
+    `SELECT 1 FROM payments
+     WHERE sale_id = ? AND method = 'STORE_CREDIT' AND reference IS NULL AND amount * 2 >= ?`,
+    [id, paid_total],
+  ) !== null;
+
+/** Not where something else was paid besides: it would have to be paid again. */
+const couldBecomeDebt = (context: RequestContext, sale: Row<'sales'>, waiting: number): boolean =>
+  waiting === sale.paid_total &&
+  findVoidObstacle(context.database, sale)?.code === 'VOID_WINDOW_CLOSED' &&
+  isModuleOn(context.database, 'finance') &&
+  hasPermission(context, 'customers.view');
 
 function loadFormLines({ database }: RequestContext, saleId: string): RefundFormLine[] {
   const movesStock = saleHasStockMovements(database, saleId);

@@ -30,9 +30,18 @@ function checkPlate(typed: string, field: string): string {
   return plate;
 }
 
+/** What the check-in offers with a tap. */
+export const usualComplaints = ['Servis rutin', 'Ganti oli', 'Rem', 'Mesin', 'Kelistrikan', 'AC'];
+
+/** Of shorter texts only what is offered says what is wrong. */
+export function isComplaint(typed: string): boolean {
+  const complaint = typed.trim();
+  return complaint.length >= 3 || usualComplaints.includes(complaint.toUpperCase());
+}
+
 function checkComplaint(typed: string, field: string): string {
   const complaint = typed.trim();
-  if (complaint.length < 3) throw invalidError('Keluhan wajib diisi', field);
+  if (!isComplaint(complaint)) throw invalidError('Keluhan wajib diisi', field);
   if (complaint.length > 1000) throw invalidError('Keluhan maksimal 1000 karakter', field);
   return complaint;
 }

@@ -6,6 +6,7 @@ import { plainName, trimOrNull } from '../core/texts.ts';
 import type { CustomerView } from '../customers/customer-view.ts';
 import { validatePlate } from '../service_orders/vehicles/plates.ts';
 import type { Vehicle } from '../service_orders/vehicles/vehicle-records.ts';
+import { isComplaint } from './check-details.ts';
 import { type OdometerForm, odometerFromForm, wholeNumberFromField } from './odometer.ts';
 import type { PickedLine } from './picked-line.ts';
 import type { VehicleIntakeRequest } from './vehicle-intake.ts';
@@ -132,7 +133,7 @@ export function intakeFromForm(form: IntakeForm, { known, mode, mayTakeMoney }: 
   const { type } = vehicle;
   if (type === null) throw validationError('Pilih jenis kendaraan', 'type');
   const reading = odometerFromForm(form, known?.odometer ?? null, type !== 'OTHER');
-  if (complaint.trim().length < 3) throw validationError('Isi keluhan pelanggan', 'complaint');
+  if (!isComplaint(complaint)) throw validationError('Isi keluhan pelanggan', 'complaint');
 
   const asksOwner = isOwnerAsked(form, known) && customer === null;
   const isCar = isCarIntake(form, known, mode);

@@ -15,6 +15,7 @@ import { storedData } from '../testing/test-sales.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { addVehicle } from '../testing/test-vehicles.ts';
+import { emptyIntake, intakeFromForm } from './intake-form.ts';
 import { nextQueueNumber } from './queue.ts';
 import type { VehicleIntakeRequest } from './vehicle-intake.ts';
 
@@ -65,6 +66,12 @@ test("a regular's vehicle comes in with its work, its customer's money and their
 test('nobody agrees to what has no price yet', async () => {
   const lines = [lineInput({ description: 'Spooring', needsPrice: true })];
   expect(await takeIn({ lines, approveNow: true })).toMatchObject({ status: 'RECEIVED' });
+});
+
+test('the shortest complaint that the check-in offers is one, in the form and when it is saved', async () => {
+  const form = { ...emptyIntake('order', 'MOTOR', true), plate: 'B 1', odometer: '12.500', complaint: 'AC' };
+  const order = await takeIn(intakeFromForm(form, { known: null, mode: 'MOTOR', mayTakeMoney: true }));
+  expect(workshopDetails(order).complaint).toBe('AC');
 });
 
 test('what is sent twice comes in once', async () => {

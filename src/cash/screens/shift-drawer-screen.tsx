@@ -51,7 +51,7 @@ export function ShiftDrawerScreen() {
 }
 
 function OpenShiftForm({ page }: { page: ShiftPage & { kind: 'NO_OPEN_SHIFT' } }) {
-  const { suggestedOpeningCash: suggestion, countAdvice, colleagues } = page;
+  const { suggestedOpeningCash: suggestion, countAdvice, colleagues = [] } = page;
   const { showDialog } = useNavigator();
   // Nobody is asked about a colleague who has just closed theirs on another phone.
   useEffect(() => void call.sync.syncNow(), []);

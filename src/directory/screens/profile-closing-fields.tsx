@@ -15,7 +15,7 @@ export function ProfileClosingFields({ form }: ProfileFormProps) {
   const { pickDate } = useDatePicker();
   const pick = async () => {
     const day = await pickDate({
-      title: 'Tutup sampai tanggal',
+      title: 'Tutup mulai sekarang sampai',
       initial: isClosedForNow(tempClosedUntil) ? tempClosedUntil : comingDays(7).last,
       ...comingDays(366),
     });

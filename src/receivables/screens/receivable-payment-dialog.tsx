@@ -78,6 +78,11 @@ export function ReceivablePaymentDialog(props: ReceivablePaymentDialogProps) {
           Uang tunai masuk ke laci kasir{hasShifts && ' (tercatat di shift Anda bila sedang buka shift)'}.
         </Typography>
       )}
+      {form.values.method === 'TRANSFER' && (
+        <Typography variant="body2" color="textSecondary">
+          Catat setelah uangnya masuk di rekening.
+        </Typography>
+      )}
     </FormDialog>
   );
 }

@@ -109,6 +109,12 @@ export function RefundScreen({ saleId }: RefundScreenProps) {
                 hasOwnShift={sale.hasOwnShift}
                 onChange={(chosen) => form.change({ method: chosen })}
               />
+              {sale.couldBecomeDebt && (
+                <Alert severity="info" sx={{ mt: 2 }}>
+                  Transfernya tidak pernah masuk? Setelah retur, jual lagi dengan "Sisa jadi piutang", supaya tetap
+                  tertagih.
+                </Alert>
+              )}
               {openDebt > 0 && (
                 <Alert severity="info" sx={{ mt: 2 }}>
                   Transaksi ini masih punya piutang {formatRupiah(openDebt)}: nilai retur memotong piutang lebih dulu,

@@ -44,7 +44,7 @@ export interface PickupBill extends Bill {
   kind: string;
   /** What isn't billed, and may be done all the same: the customer refused a higher price than they had agreed to. */
   refused: string[];
-  /** Work for which staff earn a share, and that names nobody: once it is paid, nobody can be added. */
+  /** Work and parts for which staff earn a share, and that name nobody: once they are paid, nobody can be added. */
   withoutMechanic: string[];
   /** Who gave no name has no balance, and can't owe anything. */
   isNamed: boolean;

@@ -13,6 +13,7 @@ import { ChipRow, ChoiceChip } from '../../screen_pieces/filters.tsx';
 import { SelectField } from '../../screen_pieces/select-field.tsx';
 import type { Form } from '../../screen_pieces/use-form.ts';
 import type { Vehicle } from '../../service_orders/vehicles/vehicle-records.ts';
+import { usualComplaints } from '../check-details.ts';
 import { fuelLabels } from '../fuel-labels.ts';
 import { type IntakeForm, isCarIntake, vehicleOnForm, withComplaint } from '../intake-form.ts';
 import type { IntakeStart } from '../intake-start.ts';
@@ -24,8 +25,6 @@ export interface IntakePartProps {
   start: IntakeStart;
   known: Vehicle | null;
 }
-
-const usualComplaints = ['Servis rutin', 'Ganti oli', 'Rem', 'Mesin', 'Kelistrikan', 'AC'];
 
 /** How the vehicle comes in, and what the customer says about it. */
 export function IntakeVisit({ form, start, known }: IntakePartProps) {

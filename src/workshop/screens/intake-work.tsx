@@ -77,7 +77,7 @@ export function IntakeWork({ form, start, known }: IntakePartProps) {
         />
       )}
       {mayTakeMoney && <DepositFields form={form} />}
-      <TextField label="Catatan order (opsional)" multiline {...form.field('note')} />
+      <TextField label="Catatan untuk pelanggan (opsional)" multiline {...form.field('note')} />
     </>
   );
 }

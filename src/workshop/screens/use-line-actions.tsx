@@ -194,7 +194,7 @@ function choiceFor(
     case 'staff':
       return { icon: Mechanic, label: 'Ganti mekanik', id: 'line-mechanic' };
     case 'split': {
-      const hint = 'Dua mekanik mengerjakan, komisi dibagi dua';
+      const hint = 'Dua mekanik mengerjakan, komisi jasanya dibagi dua';
       return { icon: Split, label: 'Bagi dengan mekanik lain', hint, id: 'line-split' };
     }
     case 'order': {

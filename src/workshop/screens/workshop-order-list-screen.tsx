@@ -43,7 +43,17 @@ export function WorkshopOrderListScreen() {
           ))}
         </ChipRow>
       </ListHead>
-      <LongList rows={found?.orders} idOf={({ id }) => id} search={list} rowHeight={88} empty="Tidak ada order">
+      <LongList
+        rows={found?.orders}
+        idOf={({ id }) => id}
+        search={list}
+        rowHeight={88}
+        empty={
+          search.trim() === '' || filter === 'all'
+            ? 'Tidak ada order'
+            : `Tidak ada di "${orderListFilters[filter]}". Coba "${orderListFilters.all}".`
+        }
+      >
         {(order) => (
           <WorkshopOrderRow order={order} selected={order.id === detail.openId} onClick={() => detail.open(order.id)} />
         )}
