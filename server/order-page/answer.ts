@@ -3,6 +3,7 @@ import { uuidV7 } from '../../src/core/ids.ts';
 import type { Row } from '../../src/core/schema/contract.ts';
 import { nowIso } from '../../src/core/time.ts';
 import { answerSummary, latestApprovalsByLine } from '../../src/service_orders/line-approvals.ts';
+import { doneUnasked, yesToDone } from '../../src/service_orders/lines-to-ask.ts';
 import { workshopDetails } from '../../src/service_orders/workshop-details.ts';
 import type { ServerContext } from '../context.ts';
 import type { Queries } from '../database/database.ts';
@@ -118,30 +119,31 @@ async function noteAnswer(
   const { storeId, order, customer } = found;
   const { asked } = shownEstimate(found);
   const at = nowIso();
-  const approvals = asked.map(
-    (line): Row<'service_order_approvals'> => ({
-      id: uuidV7(),
-      order_id: order.id,
-      line_id: line.id,
-      decision: approved.includes(line.id) ? 'APPROVED' : 'DECLINED',
-      channel: 'LINK',
-      estimate_rev: workshopDetails(order).estimateRev,
-      decided_by_user_id: null,
-      customer_name: customer?.name ?? null,
-      reason: null,
-      ...origin,
-      at,
-      created_at: at,
-      updated_at: at,
-      deleted_at: null,
-      version: 1,
-      subject: null,
-      text_hash: markOf(line),
-      unit_price: line.unit_price,
-      qty_milli: line.qty_milli,
-      customer_id: order.customer_id,
-    }),
-  );
+  const approvalOf = (line: (typeof asked)[number], answer: Partial<Row<'service_order_approvals'>> = {}) => ({
+    id: uuidV7(),
+    order_id: order.id,
+    line_id: line.id,
+    decision: approved.includes(line.id) ? 'APPROVED' : 'DECLINED',
+    channel: 'LINK',
+    estimate_rev: workshopDetails(order).estimateRev,
+    decided_by_user_id: null,
+    customer_name: customer?.name ?? null,
+    reason: null,
+    ...origin,
+    at,
+    created_at: at,
+    updated_at: at,
+    deleted_at: null,
+    version: 1,
+    subject: null,
+    text_hash: markOf(line),
+    unit_price: line.unit_price,
+    qty_milli: line.qty_milli,
+    customer_id: order.customer_id,
+    ...answer,
+  });
+  const done = doneUnasked(order, found.lines, found.approvals).map((line) => approvalOf(line, yesToDone(line, at)));
+  const approvals = [...done, ...asked.map((line) => approvalOf(line))];
   const event: Row<'service_order_events'> = {
     id: uuidV7(),
     order_id: order.id,

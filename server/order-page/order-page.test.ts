@@ -126,7 +126,7 @@ test('who agrees to more work once the vehicle stands ready doesn’t come befor
   expect(getServiceOrderRow(database, order).status).toBe('READY');
 });
 
-test('what is done and billed can’t be refused any more by who was never asked, until there is more to do', async () => {
+test('what is done and billed can’t be refused any more by who was never asked, also once there is more to do', async () => {
   const { call, database } = counter.store;
   // Free work begins without a word of the customer.
   updateWhere(database, 'service_order_lines', { unit_price: 0 }, 'order_id = ?', [order]);
@@ -139,9 +139,23 @@ test('what is done and billed can’t be refused any more by who was never asked
   expect(text).not.toContain('Tolak semua');
   expect((await call.workshop.loadServiceOrder(order)).estimate.question).toBeNull();
   expect((await call.workshop.loadWorkshopHome()).jobs).toMatchObject({ ready: 1, awaitingApproval: 0 });
-  addOrderLine(counter.store, order, { description: 'Spion' });
+  const mirror = addOrderLine(counter.store, order, { description: 'Spion' });
   await devices.sync(counter);
-  expect((await open()).text).toContain('Tolak semua');
+  const { text: question } = await open();
+  expect([...question.matchAll(/name="approved" value="(.*?)"/g)].map(([, id]) => id)).toEqual([mirror]);
+  expect(question).toMatch(
+    /Yang ditanyakan.*Rp50\.000.*Total servis jadi.*Rp250\.000.*Kampas rem<small>Sudah dikerjakan/s,
+  );
+  await answer([...none, ['digits', '7890']]);
+  await devices.sync(counter);
+  expect((await call.workshop.newLinkApprovalNotices()).map(approvalNoticeText)).toEqual([
+    'Siti <b> menyetujui 0 dari 1 item (WO-1)',
+  ]);
+  const bill = await call.serviceOrders.loadPickupBill(order, { discount: null, useQuota: true });
+  expect(bill.total).toBe(200_000);
+  const other = addCustomer(counter.store, 'Budi', { phone: '0813-1111-2222' });
+  await devices.on(counter, () => call.serviceOrders.changeOrderCustomer(order, other));
+  expect((await call.workshop.loadServiceOrder(order)).estimate.question?.awaiting).toEqual([mirror]);
 });
 
 test('who agrees to a new price only once the vehicle stands ready doesn’t come before somebody says that it is done', async () => {

@@ -8,6 +8,7 @@ import { estimateTotalOfLines, lineTotal } from '../../src/service_orders/bill/l
 import { billRows, toldBill } from '../../src/service_orders/bill/told-bill.ts';
 import { newWorkAmong } from '../../src/service_orders/done-work.ts';
 import { formerAnswers, priceChangeText } from '../../src/service_orders/former-prices.ts';
+import { doneUnasked } from '../../src/service_orders/lines-to-ask.ts';
 import { partAfterPromise, partsToComeText } from '../../src/service_orders/parts-to-come.ts';
 import { serviceDueText } from '../../src/service_orders/service-due-text.ts';
 import { workshopDetails } from '../../src/service_orders/workshop-details.ts';
@@ -161,7 +162,7 @@ function questionSection(found: FoundOrder, { asked, settled, mark }: ShownEstim
   // What is asked about later isn't what the card pays.
   const isFirst = agreed.length === 0;
   const totals = (label: string) =>
-    html`${totalRow(found, label, asked, isFirst)}${!isFirst && totalRow(found, 'Total servis jadi', [...agreed, ...asked], true)}`;
+    html`${totalRow(found, isFirst ? label : 'Yang ditanyakan', asked, isFirst)}${!isFirst && totalRow(found, 'Total servis jadi', [...agreed, ...asked], true)}`;
   if (!found.isInTouch || lastDigits(found.customer?.phone) === null) {
     return html`<section><h2>Perlu persetujuan Anda</h2>
 <table>${asked.map((line) => question(line, line.description))}${totals('Total')}</table>
@@ -191,9 +192,11 @@ function settledSection(found: FoundOrder, { asked, settled, hasBill }: ShownEst
     if (line.state === 'unpriced') return 'Menunggu harga';
     return line.unit_price === 0 ? 'Gratis' : formatRupiah(lineTotal(line));
   };
+  const done = asked.length > 0 ? doneUnasked(order, lines, approvals).map(({ id }) => id) : [];
+  const remark = (line: Line) => (done.includes(line.id) ? 'Sudah dikerjakan' : warrantyText(order, line));
   const told = hasBill ? toldBill(order, lines, approvals) : null;
   return html`<section><h2>${asked.length > 0 ? 'Pekerjaan & part lain' : 'Pekerjaan & part'}</h2>
-<table>${settled.map((line) => row(line, line.description, amountOf(line), warrantyText(order, line)))}${hasBill && !isCancelled && totalRow(found, 'Total', agreed, !told)}
+<table>${settled.map((line) => row(line, line.description, amountOf(line), remark(line)))}${hasBill && !isCancelled && totalRow(found, 'Total', agreed, !told)}
 ${
   told &&
   billRows(order.kind, agreed, told).map(

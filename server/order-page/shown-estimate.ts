@@ -42,7 +42,7 @@ export function shownEstimate({ order, lines, approvals }: FoundOrder): ShownEst
       ...line,
       state: billed.includes(line.id) ? 'agreed' : unpriced.includes(line.id) ? 'unpriced' : 'declined',
     })),
-    hasBill: order.status !== 'READY' || pricingBlockerMessage(summary) === null,
+    hasBill: order.status !== 'READY' || (asked.length === 0 && pricingBlockerMessage(summary) === null),
     mark: asked.map(markOf).join('_'),
   };
 }

@@ -93,7 +93,7 @@ const noteDone = (database: AppDatabase, { id }: OrderLine, done_milli: number):
 export const wasReadyWith = ({ done_milli }: OrderLine): boolean => typeof done_milli === 'number';
 
 /** Who wants two where one was done hasn't got the second yet. */
-const isDone = ({ done_milli, qty_milli }: OrderLine): boolean => (done_milli ?? 0) >= qty_milli;
+export const isDone = ({ done_milli, qty_milli }: OrderLine): boolean => (done_milli ?? 0) >= qty_milli;
 
 /** Whoever hands the vehicle over is asked for it apart: nobody can fit what isn't there. */
 export const isOnItsWay = ({ special_order, part_arrived_at }: OrderLine): boolean =>

@@ -57,8 +57,9 @@ export const answerChannelTexts: Readonly<Record<string, string>> = {
   LINK: 'lewat tautan',
 };
 
-/** What a customer has said at once, in a line. */
-export function answerSummary(answers: readonly Pick<LineApproval, 'decision' | 'channel'>[]): string {
+/** What a customer has said at once, in a line. Nobody has said what `yesToDone` brings along. */
+export function answerSummary(noted: readonly Pick<LineApproval, 'decision' | 'channel'>[]): string {
+  const answers = noted.filter(({ channel }) => channel !== 'DONE');
   const approved = answers.filter(({ decision }) => decision === 'APPROVED').length;
   const channel = answerChannelTexts[answers.at(-1)?.channel ?? ''];
   return `Keputusan pelanggan (${channel}): ${approved} setuju, ${answers.length - approved} tolak`;

@@ -25,7 +25,8 @@ export function answerText(
   if (!isEstimate && status !== 'IN_PROGRESS' && status !== 'WAITING_PARTS') return null;
   const latest = latestApprovalsByLine(allAnswers);
   // The server's clock needn't agree with that of the phone that sent the estimate.
-  const answers = [...latest.values()].filter(({ at }) => isEstimate || at > movedAt);
+  const isNews = ({ at, channel }: LineApproval) => channel !== 'DONE' && (isEstimate || at > movedAt);
+  const answers = [...latest.values()].filter(isNews);
   if (answers.length === 0) return null;
   const approved = answers.filter(({ decision }) => decision === 'APPROVED').length;
   const declined = answers.length - approved;

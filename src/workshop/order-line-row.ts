@@ -86,6 +86,7 @@ function decisionRemark({ id }: OrderLine, { summary, awaiting, latest }: OrderL
   if (awaiting.has(id)) return { text: 'Menunggu keputusan', tone: 'warning' };
   const decided = latest.get(id);
   if (!decided) return null;
+  if (decided.channel === 'DONE') return { text: 'Sudah dikerjakan', tone: 'success' };
   const channel = answerChannelTexts[decided.channel] ?? '';
   return decided.decision === 'DECLINED'
     ? { text: `Ditolak · ${channel}`, tone: 'error' }

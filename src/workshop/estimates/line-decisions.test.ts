@@ -122,6 +122,21 @@ test('who refused a higher price in the middle of the work can stay with the one
   expect(billed()).toMatchObject([{ id: brakes, unit_price: 300_000 }]);
 });
 
+test('who was never asked pays for what was done by then, also once the vehicle goes back to work', async () => {
+  const { serviceOrders, workshop } = store.call;
+  updateWhere(store.database, 'service_orders', { status: 'IN_PROGRESS' }, 'id = ?', [order]);
+  await serviceOrders.changeServiceOrderStatus(order, 'READY');
+  await serviceOrders.changeOrderLines(order, { change: [{ id: brakes, qtyMilli: 2000 }] });
+  await serviceOrders.changeServiceOrderStatus(order, 'IN_PROGRESS');
+  const estimate = async () => (await workshop.loadServiceOrder(order)).estimate;
+  expect((await estimate()).question?.awaiting).toEqual([brakes]);
+  await record([{ lineId: brakes, decision: 'DECLINED' }], 'PHONE');
+  expect(decisions()).toEqual(['APPROVED', 'DECLINED']);
+  expect(notes()).toContain('Keputusan pelanggan (telepon): 0 setuju, 1 tolak');
+  // Of the two, one was done.
+  expect((await estimate()).lines.map(({ formerTotal }) => formerTotal)).toEqual([null, 50_000]);
+});
+
 test('nothing is decided about what has no price, costs nothing or is settled', async () => {
   const attempt = { lineId: 'gone' };
   const set = (change: Parameters<typeof addOrderLine>[2]) =>

@@ -20,6 +20,7 @@ import {
   latestApprovalsByLine,
   withdrawApprovals,
 } from '../../service_orders/line-approvals.ts';
+import { doneUnasked, yesToDone } from '../../service_orders/lines-to-ask.ts';
 import { requireCashierRight, requireChangeableOrder } from '../../service_orders/order-guards.ts';
 import {
   addServiceOrderEvent,
@@ -100,21 +101,21 @@ export function recordLineDecisions(
     answerForTakenOff(context, order, { lines, left: new Map(declined.map((id) => [id, 0])), approval, at });
     for (const { line, isOtherPrice } of changes) if (isOtherPrice) goBackToPrice(context, line, approval, at);
     const { estimateRev } = workshopDetails(getServiceOrderRow(database, orderId));
-    for (const { line, decision, reason } of changes) {
+    const done = doneUnasked(order, lines, answers).map((line) => ({ line, answer: yesToDone(line, at) }));
+    const said = changes.map(({ line, decision, reason }) => ({ line, answer: { decision, channel, reason } }));
+    for (const { line, answer } of [...done, ...said]) {
       insertRow(database, 'service_order_approvals', {
         id: uuidV7(),
         order_id: orderId,
         line_id: line.id,
-        decision,
         unit_price: line.unit_price,
         qty_milli: line.qty_milli,
-        channel,
         estimate_rev: estimateRev,
         decided_by_user_id: session.userId,
-        reason,
         at,
         created_at: at,
         updated_at: at,
+        ...answer,
       });
     }
     const note = answerSummary(changes.map(({ decision }) => ({ decision, channel })));
