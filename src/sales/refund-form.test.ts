@@ -56,11 +56,11 @@ test('what a balance has paid at the till begins with the balance; a deposit was
   const customerId = addCustomer(store, 'Siti');
   addCustomerCredit(context, { customerId, amount: 90_000, kind: 'TOPUP', refType: 'topup', note: '' });
   const oil = addGoods(store, { name: 'Oli', sellPrice: 100_000 });
-  const paidWith = (amount: number) => {
-    const rest = { method: 'CASH' as const, amount: 100_000 };
-    return sell(store, [[oil, 1_000]], { customerId, payments: [{ method: 'STORE_CREDIT', amount }, rest] });
-  };
+  const paidWith = (amount: number) =>
+    sell(store, [[oil, 1_000]], { customerId, payments: [{ method: 'STORE_CREDIT', amount }] });
   const [most, little] = [await paidWith(70_000), await paidWith(20_000)];
+  const debt = database.selectOne<{ id: string }>('SELECT id FROM receivables WHERE sale_id = ?', [little.saleId]);
+  await call.receivables.payReceivable({ receivableId: String(debt?.id), amount: 80_000, method: 'CASH', note: '' });
   const order = addOrder(store, { customer_id: customerId, status: 'READY' });
   addOrderLine(store, order);
   await call.serviceOrders.receiveDownPayment(order, { amount: 50_000, method: 'CASH' });

@@ -65,11 +65,14 @@ export function loadRefundForm(context: RequestContext, saleId: string, chosen: 
      FROM sales s LEFT JOIN customers c ON c.id = s.customer_id AND c.id <> ? AND c.name <> ? WHERE s.id = ?`,
     [walkInCustomer.id, erasedName, saleId],
   ) as Omit<RefundForm, 'usualMethod' | 'couldBecomeDebt' | 'needsApproval' | 'hasOwnShift' | 'lines' | 'preview'>;
-  const isFromBalance = sale.customerName !== null && isPaidFromBalance(database, stored);
+  // With what was paid on a debt since.
+  const paid = sale.grandTotal - sale.openDebt;
+  const isFromBalance = sale.customerName !== null && isPaidFromBalance(database, saleId, paid);
   return {
     ...sale,
     usualMethod: waiting > 0 ? 'TRANSFER' : isFromBalance ? 'STORE_CREDIT' : 'CASH',
-    couldBecomeDebt: waiting > 0 && couldBecomeDebt(context, stored, waiting),
+    // Where something else was paid besides, that would have to be paid again.
+    couldBecomeDebt: waiting > 0 && waiting === paid && couldBecomeDebt(context, stored),
     needsApproval: !hasPermission(context, 'sales.void'),
     hasOwnShift: openShiftOfUser(context) !== null,
     lines: loadFormLines(context, saleId),
@@ -78,16 +81,14 @@ export function loadRefundForm(context: RequestContext, saleId: string, chosen: 
 }
 
 /** At the till, and at least half of it. What was paid beforehand for an order lay there, too, but names that order. */
-const isPaidFromBalance = (database: AppDatabase, { id, paid_total }: Row<'sales'>): boolean =>
+const isPaidFromBalance = (database: AppDatabase, saleId: string, paid: number): boolean =>
   database.selectOne(
     `SELECT 1 FROM payments
      WHERE sale_id = ? AND method = 'STORE_CREDIT' AND reference IS NULL AND amount * 2 >= ?`,
-    [id, paid_total],
+    [saleId, paid],
   ) !== null;
 
-/** Not where something else was paid besides: it would have to be paid again. */
-const couldBecomeDebt = (context: RequestContext, sale: Row<'sales'>, waiting: number): boolean =>
-  waiting === sale.paid_total &&
+const couldBecomeDebt = (context: RequestContext, sale: Row<'sales'>): boolean =>
   findVoidObstacle(context.database, sale)?.code === 'VOID_WINDOW_CLOSED' &&
   isModuleOn(context.database, 'finance') &&
   hasPermission(context, 'customers.view');
