@@ -21,7 +21,7 @@ import { currentDrawerChain } from './drawer-checkpoints.ts';
 import { nextDrawerOpening } from './drawer-opening.ts';
 import { timeInDrawer } from './drawer-time.ts';
 import { correctCounts, shiftDifference } from './late-cash.ts';
-import { missingAtOpening } from './left-cash.ts';
+import { missingAtOpening, shiftsThatLeftCash } from './left-cash.ts';
 import { bookOwnersCash, drawerNoteOf, timeAfterClosings } from './owners-cash.ts';
 import { cashierShiftsAt, openDrawerOf, openShiftOfUser } from './shifts.ts';
 
@@ -73,7 +73,7 @@ export function bookExpenseOnDrawer(
   }
   const shift = counted?.drawer ?? drawerInUse(context, locationId, drawerId);
   const isEarlier = !counted && at !== undefined && shift !== null && at < shift.opened_at;
-  if (isEarlier && wasGoneBefore(context, shift, booking.amount)) return null;
+  if (isEarlier && wasGoneBefore(context, shift, booking.amount, at)) return null;
   const cash = counted?.cash ?? (shift ? expectedCashOf(database, shift) : 0);
   if (cash < booking.amount && !hasPermission(context, 'finance.manage')) {
     throw invalidError(`Nominal melebihi uang tunai di laci${otherWay}`, 'amount');
@@ -223,7 +223,7 @@ export function countedDrawer(
   const opened = openedDrawer(context, locationId, drawerId);
   const wasOpen = opened !== null && opened.opened_at <= at;
   // Of the only drawer that is open nobody had to say that it was this one.
-  if (wasOpen && (drawerId != null || opened.user_id === session.userId)) return null;
+  if (wasOpen && (drawerId === opened.id || opened.user_id === session.userId)) return null;
   const shifts = shiftsCountedSince(database, locationId, at, opened?.user_id ?? session.userId).map((drawer) => ({
     drawer,
     cash: Math.max(drawer.expected_cash ?? 0, drawer.counted_cash ?? 0),
@@ -296,12 +296,15 @@ function cashOutsideShifts(context: RequestContext, locationId: string): number 
 }
 
 /** Nobody pays for what was taken before they came, if as much was missing when they did. */
-function wasGoneBefore(context: RequestContext, shift: Row<'shifts'>, amount: number): boolean {
-  const outside = cashOutsideShifts(context, shift.location_id);
+function wasGoneBefore(context: RequestContext, shift: Row<'shifts'>, amount: number, at: string): boolean {
+  const { database } = context;
+  const { location_id: locationId, opened_at: openedAt } = shift;
+  const outside = cashOutsideShifts(context, locationId);
   if (outside === null) return false;
-  // The account says less where somebody once brought change and told nobody.
-  const missing = missingAtOpening(context.database, shift) ?? outside;
-  return isMostOf(missing + amount, amount);
+  const missing = missingAtOpening(database, shift) ?? outside;
+  // The account says less where somebody once brought change and told nobody. But it alone knows of older expenses.
+  const isOlder = at < (shiftsThatLeftCash(database, locationId, openedAt).at(-1)?.openedAt ?? '');
+  return isMostOf((isOlder ? Math.min(outside, missing) : missing) + amount, amount);
 }
 
 /** Where an outlet's cash is taken from and put now. */

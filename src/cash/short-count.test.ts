@@ -163,34 +163,56 @@ test.each([0, 300_000])(
   },
 );
 
+const begin = async (time: string, cashier: string, cash: number) => {
+  setTime(time);
+  workAs(store, cashier);
+  return store.call.cash.openShift(cash);
+};
+
 test('what was gone before a shift isn’t taken from it, though the account has never heard of some change', async () => {
   const { call } = store;
   await call.cash.changeCashMode('SHIFT');
-  const begin = async (time: string, cashier: string, cash: number) => {
-    setTime(time);
-    workAs(store, cashier);
-    await call.cash.openShift(cash);
-  };
   await begin('05T08:10', sari, 900_000);
   await call.cash.closeOwnShift(900_000, '');
   await begin('06T08:00', budi, 700_000);
   setTime('06T09:00');
   workAs(store, owner);
   const count = await call.cash.loadShortCount({ accountId: null, drawerId: null, amount: 200_000 });
-  await call.finance.depositToCompanyCash(200_000, '', null, count?.takenAt);
+  // The bill was only paid today, after he had opened his.
+  const at = '2026-01-06T01:30:00.000Z';
+  await payExpense(store, { amount: 200_000, at, takenAt: count?.takenAt });
+  expect(store.database.selectAll('SELECT at FROM expenses')).toEqual([{ at }]);
   workAs(store, budi);
   expect(await call.cash.closeOwnShift(700_000, '')).toMatchObject({ cash_diff: 0 });
 });
 
-test('who stands beside the cashier is asked about her count at once, on another phone', async () => {
+test('what is paid back for an older receipt leaves the drawer of today, where nothing was missing', async () => {
+  const { call } = store;
+  await call.cash.changeCashMode('SHIFT');
+  await begin('05T08:10', sari, 500_000);
+  await call.cash.closeOwnShift(500_000, '');
+  await begin('06T08:00', budi, 500_000);
+  setTime('06T09:00');
+  workAs(store, owner);
+  await payExpense(store, { amount: 200_000, at: '2026-01-05T00:00:00.000Z' });
+  workAs(store, budi);
+  expect(await call.cash.closeOwnShift(300_000, '')).toMatchObject({ cash_diff: 0 });
+});
+
+test('who stands beside a cashier is asked about her count at once, on another phone', async () => {
   const devices = new SyncedDevices();
   const till = await devices.begin();
-  const { call } = till.store;
-  await devices.on(till, () => call.cash.changeCashMode('SHIFT'));
-  await devices.on(till, () => call.cash.openShift(500_000));
+  const cashiers = ['Sari', 'Budi'].map((name) => addStaff(till.store, name, 'CASHIER'));
+  await devices.on(till, ({ call }) => call.cash.changeCashMode('SHIFT'));
+  const drawers: string[] = [];
+  for (const cashier of cashiers) {
+    workAs(till.store, cashier);
+    drawers.push(String((await devices.on(till, ({ call }) => call.cash.openShift(500_000)))?.id));
+  }
+  await devices.sync(till);
   const phone = await devices.join();
-  workAs(phone.store, String(await devices.on(phone, (other) => addStaff(other, 'Eko', 'ADMIN'))));
-  await devices.on(till, () => call.cash.closeOwnShift(400_000, ''));
-  const taken = { accountId: null, drawerId: null, amount: 100_000 };
-  expect(await devices.on(phone, (other) => other.call.cash.loadShortCount(taken))).toMatchObject({ missing: 100_000 });
+  await devices.on(till, ({ call }) => call.cash.closeOwnShift(400_000, ''));
+  // That is the drawer which the phone still offers.
+  const taken = { accountId: null, drawerId: drawers[1], amount: 100_000 };
+  expect(await devices.on(phone, ({ call }) => call.cash.loadShortCount(taken))).toMatchObject({ missing: 100_000 });
 });

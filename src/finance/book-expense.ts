@@ -12,6 +12,7 @@ interface BookedExpense {
   category: string;
   amount: number;
   at: string;
+  takenAt?: string | undefined;
   accountId: string;
   /** Whose drawer it was paid from, where several cashiers are on duty. */
   drawerId?: string | null;
@@ -25,10 +26,10 @@ interface BookedExpense {
 /** Writes an expense down, and takes its money from its account and from the drawer behind that. Gives its number. */
 export function bookExpense(context: RequestContext, expense: BookedExpense): string {
   const { database, session } = context;
-  const { id, category, amount, at, accountId, drawerId, payee, note, locationId, isPrive } = expense;
+  const { id, category, amount, at, takenAt = at, accountId, drawerId, payee, note, locationId, isPrive } = expense;
   const now = nowIso();
   // The expense itself keeps the time that was told.
-  const leftAt = replacesCancelled(context, expense) ? now : isPrive ? timeTaken(context, expense, at) : at;
+  const leftAt = replacesCancelled(context, expense) ? now : isPrive ? timeTaken(context, expense, takenAt) : takenAt;
   const number = nextDocumentNumber(database, 'EXP');
   insertRow(database, 'expenses', {
     id,

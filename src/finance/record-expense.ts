@@ -17,6 +17,8 @@ export interface NewExpense {
   amount: number;
   /** When the money was paid. */
   at: string;
+  /** When it had left its drawer, if somebody has said that this was earlier. */
+  takenAt?: string;
   /** Null pays from the outlet's drawer. */
   accountId: string | null;
   /** Whose drawer it is, where several cashiers are on duty. */
@@ -62,13 +64,13 @@ function findRecorded(database: AppDatabase, id: string, category: string, amoun
 
 function postExpense(context: RequestContext, expense: NewExpense): RecordedExpense {
   const { database, session } = context;
-  const { id, category, amount, at, drawerId, isPrive } = expense;
+  const { id, category, amount, at, takenAt, drawerId, isPrive } = expense;
   const locationId = currentLocationId(database);
   const accountId = payingAccount(context, expense.accountId, locationId);
   const payee = trimOrNull(expense.payee);
   const note = trimOrNull(expense.note);
   const number = bookExpense(context, {
-    ...{ id, category, amount, at, accountId, drawerId, payee, note, locationId, isPrive },
+    ...{ id, category, amount, at, takenAt, accountId, drawerId, payee, note, locationId, isPrive },
   });
   writeAuditLog(database, session.userId, 'CREATE', 'expenses', {
     entityId: id,

@@ -17,7 +17,7 @@ import { useSession } from '../../screen_pieces/session.tsx';
 import { useForm } from '../../screen_pieces/use-form.ts';
 import { readAgain, useRead } from '../../screen_pieces/use-read.ts';
 import { expectedCashInDrawer, type ShiftSummary } from '../drawer-figures.ts';
-import type { ShiftPage } from '../drawer-screens.ts';
+import type { ColleaguesCash, ShiftPage } from '../drawer-screens.ts';
 import { paymentMethodLabel } from '../payment-methods.ts';
 import { CashModeButton } from './cash-mode-screen.tsx';
 import { DailyDrawerScreen } from './daily-drawer-screen.tsx';
@@ -57,8 +57,10 @@ function OpenShiftForm({ page }: { page: ShiftPage & { kind: 'NO_OPEN_SHIFT' } }
   useEffect(() => void call.sync.syncNow(), []);
   const open = async ({ openingCash }: { openingCash: string }) => {
     const counted = amountFromField(openingCash);
-    // Floats are often alike. Who takes a drawer over too early counts what the colleague has sold, too.
-    const colleague = colleagues.find(({ cash, float }) => cash > float && 4 * Math.abs(counted - cash) <= cash);
+    // Who takes a drawer over too early counts what the colleague has sold, too. Floats are often alike.
+    const isTakenOver = ({ cash, float }: ColleaguesCash) =>
+      cash > float && counted !== float && 4 * Math.abs(counted - cash) <= cash;
+    const colleague = colleagues.find(isTakenOver);
     if (colleague && (await showDialog<boolean>(takeoverQuestion(colleague.name))) !== false) {
       throw new AppError('CANCELLED', 'Dibatalkan');
     }

@@ -12,7 +12,7 @@ import { WhoseDrawer } from '../../cash/screens/whose-drawer.tsx';
 import { formatDayMonth, localDateOf } from '../../core/dates.ts';
 import { AppError } from '../../core/errors.ts';
 import { amountFromField } from '../../core/formats.ts';
-import { nowIso } from '../../core/time.ts';
+import { isoUtc, nowIso } from '../../core/time.ts';
 import { PhotoPicture } from '../../sales/screens/photo-picture.tsx';
 import { call, startLongWork } from '../../screen_pieces/call.ts';
 import { DateTimeField } from '../../screen_pieces/date-time-field.tsx';
@@ -57,9 +57,10 @@ function ExpenseForm({ start }: { start: ExpenseFormStart }) {
   const save = async (typed: typeof known) => {
     const receipt = (await chosen.read()).at(-1) ?? photo;
     const amount = amountFromField(typed.amount);
-    const at = await paidAt.timeOf(typed.at, { ...typed, amount });
+    const takenAt = await paidAt.timeOf(typed.at, { ...typed, amount });
+    const at = typed.at === paidAt.now ? takenAt : isoUtc(new Date(typed.at));
     const category = typed.isPrive ? priveCategory : (typed.category ?? '');
-    const { number } = await call.finance.recordExpense({ ...typed, category, amount, at });
+    const { number } = await call.finance.recordExpense({ ...typed, category, amount, at, takenAt });
     const problem = receipt && (await sendReceipt(typed.id, receipt));
     // The list behind this form shows today's.
     const day = localDateOf(at) === localDateOf(nowIso()) ? '' : ` di ${formatDayMonth(at)}`;
