@@ -126,9 +126,13 @@ test('who was never asked pays for what was done by then, also once the vehicle 
   const { serviceOrders, workshop } = store.call;
   updateWhere(store.database, 'service_orders', { status: 'IN_PROGRESS' }, 'id = ?', [order]);
   await serviceOrders.changeServiceOrderStatus(order, 'READY');
-  await serviceOrders.changeOrderLines(order, { change: [{ id: brakes, qtyMilli: 2000 }] });
   await serviceOrders.changeServiceOrderStatus(order, 'IN_PROGRESS');
   const estimate = async () => (await workshop.loadServiceOrder(order)).estimate;
+  // Somebody was too quick.
+  expect((await estimate()).question?.awaiting).toEqual([oil, brakes]);
+  await serviceOrders.changeServiceOrderStatus(order, 'READY');
+  await serviceOrders.changeOrderLines(order, { change: [{ id: brakes, qtyMilli: 2000 }] });
+  await serviceOrders.changeServiceOrderStatus(order, 'IN_PROGRESS');
   expect((await estimate()).question?.awaiting).toEqual([brakes]);
   await record([{ lineId: brakes, decision: 'DECLINED' }], 'PHONE');
   expect(decisions()).toEqual(['APPROVED', 'DECLINED']);
