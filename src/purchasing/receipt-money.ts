@@ -1,7 +1,7 @@
 import { recordAccountTransaction } from '../cash/account-transactions.ts';
 import { requirePayingAccount } from '../cash/cash-accounts.ts';
 import { firstCashReason } from '../cash/drawer-chain.ts';
-import { bookExpenseOnDrawer } from '../cash/drawer-expenses.ts';
+import { bookExpenseOnDrawer, outletOfDrawer } from '../cash/drawer-expenses.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { insertRow } from '../core/database/rows.ts';
 import { invalidError } from '../core/errors.ts';
@@ -10,6 +10,7 @@ import { currentLocationId } from '../core/location.ts';
 import { nextDocumentNumber } from '../core/numbers.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { daysAgo } from '../core/time.ts';
+import { hearOthers } from '../sync/catch-up.ts';
 import { fieldError } from './field-error.ts';
 import type { GoodsReceiptInput } from './goods-receipt-input.ts';
 import { becomePayment, payPayable } from './payable-payments.ts';
@@ -58,12 +59,15 @@ export interface PaidBefore {
 }
 
 /** The latest "Kas keluar" here by which a supplier may have been paid before anybody noted it; not what was brought back. */
-export const findPaidBefore = (
-  { database }: RequestContext,
+export async function findPaidBefore(
+  { database, services }: RequestContext,
   accountId: string | null,
   amount: number,
-): PaidBefore | null =>
-  database.selectOne(
+): Promise<PaidBefore | null> {
+  if (accountId === null || amount <= 0) return null;
+  // It may have been noted a moment ago, on the phone at the till.
+  if (outletOfDrawer(database, accountId) !== null) await hearOthers(services);
+  return database.selectOne(
     `SELECT t.id, t.at, u.name AS userName, t.note AS reason
      FROM account_transactions t JOIN cash_movements m ON m.id = t.id LEFT JOIN users u ON u.id = t.user_id
      WHERE t.account_id = ? AND t.at > ? AND t.amount = ? AND t.location_id = ? AND t.ref_type = 'cash_movement'
@@ -74,6 +78,7 @@ export const findPaidBefore = (
      ORDER BY t.at DESC, t.id DESC LIMIT 1`,
     [accountId, daysAgo(7), amount, currentLocationId(database)],
   );
+}
 
 export function becomePurchase(database: AppDatabase, entryId: string, receipt: PostedReceipt): void {
   const purchase = { category: 'PURCHASE', ref_type: 'goods_receipt', ref_id: receipt.id, note: purchaseNote(receipt) };
