@@ -302,9 +302,11 @@ function wasGoneBefore(context: RequestContext, shift: Row<'shifts'>, amount: nu
   const outside = cashOutsideShifts(context, locationId);
   if (outside === null) return false;
   const missing = missingAtOpening(database, shift) ?? outside;
-  // The account says less where somebody once brought change and told nobody. But it alone knows of older expenses.
+  // The account says less where somebody once brought change and told nobody. But it alone knows of older expenses, and of what a
+  // colleague has begun with.
   const isOlder = at < (shiftsThatLeftCash(database, locationId, openedAt).at(-1)?.openedAt ?? '');
-  return isMostOf((isOlder ? Math.min(outside, missing) : missing) + amount, amount);
+  const isShared = cashierShiftsAt(database, locationId).length > 1;
+  return isMostOf((isOlder || isShared ? Math.min(outside, missing) : missing) + amount, amount);
 }
 
 /** Where an outlet's cash is taken from and put now. */

@@ -186,17 +186,21 @@ test('what was gone before a shift isn’t taken from it, though the account has
   expect(await call.cash.closeOwnShift(700_000, '')).toMatchObject({ cash_diff: 0 });
 });
 
-test('what is paid back for an older receipt leaves the drawer of today, where nothing was missing', async () => {
+test.each([
+  ['an older receipt, and all was there', '2026-01-05T00:00:00.000Z', 500_000],
+  ['a receipt of last night, and a colleague has the rest', '2026-01-05T14:00:00.000Z', 300_000],
+])('what is paid back today for %s leaves the drawer of today', async (_, at, opening) => {
   const { call } = store;
   await call.cash.changeCashMode('SHIFT');
   await begin('05T08:10', sari, 500_000);
   await call.cash.closeOwnShift(500_000, '');
-  await begin('06T08:00', budi, 500_000);
+  const { id: drawerId } = await begin('06T08:00', budi, opening);
+  if (opening < 500_000) await begin('06T08:10', sari, 500_000 - opening);
   setTime('06T09:00');
   workAs(store, owner);
-  await payExpense(store, { amount: 200_000, at: '2026-01-05T00:00:00.000Z' });
+  await payExpense(store, { amount: 200_000, at, drawerId });
   workAs(store, budi);
-  expect(await call.cash.closeOwnShift(300_000, '')).toMatchObject({ cash_diff: 0 });
+  expect(await call.cash.closeOwnShift(opening - 200_000, '')).toMatchObject({ cash_diff: 0 });
 });
 
 test('who stands beside a cashier is asked about her count at once, on another phone', async () => {

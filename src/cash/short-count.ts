@@ -4,8 +4,8 @@ import type { Row } from '../core/schema/contract.ts';
 import { isCashierShiftSql } from '../core/shift-kinds.ts';
 import { daysAfter, daysAgo, isRecent, millisecondsAfter } from '../core/time.ts';
 import { hearOthers } from '../sync/catch-up.ts';
-import { cashRecordingMode } from './cash-settings.ts';
 import { closestLoss, countedDrawer, isMostOf, openedDrawer, outletOfDrawer } from './drawer-expenses.ts';
+import { movesCashiersCash } from './hear-shifts.ts';
 import { missingAtOpening } from './left-cash.ts';
 
 export interface TakenCash {
@@ -37,7 +37,7 @@ export async function loadShortCount(context: RequestContext, taken: TakenCash):
   const locationId = outletOf(context, accountId);
   if (locationId === null || amount <= 0) return null;
   // A shift may have ended a moment ago, on another phone.
-  if (cashRecordingMode(database) === 'SHIFT') await hearOthers(services);
+  if (movesCashiersCash(context)) await hearOthers(services);
   const counts = database.selectAll<{ openedAt: string; countedAt: string }>(
     `SELECT opened_at AS openedAt, closed_at AS countedAt FROM shifts
      WHERE location_id = ?1 AND closed_at >= ?2 AND ${isCashierShiftSql}

@@ -30,10 +30,10 @@ export function doneUnasked(
 ): OrderLine[] {
   if (answers.length > 0) return [];
   const isReady = status === 'READY';
-  const priced = (isReady ? recalledLines(kind, lines, answers) : lines).filter((line) => isApprovableLine(kind, line));
   // Who takes the work up again and adds none may have said too early that it is done.
-  if (!isReady && priced.every(isDone)) return [];
-  return priced.filter((line) => Number(line.done_milli) > 0 && !isOnItsWay(line));
+  if (!isReady && lines.every(isDone)) return [];
+  const known = isReady ? recalledLines(kind, lines, answers) : lines;
+  return known.filter((line) => Number(line.done_milli) > 0 && isApprovableLine(kind, line) && !isOnItsWay(line));
 }
 
 /**
