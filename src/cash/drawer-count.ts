@@ -72,7 +72,8 @@ export async function closeShiftByOwner(
 async function endShift({ database, services }: RequestContext, close: () => Row<'shifts'>): Promise<Row<'shifts'>> {
   await hearOthers(services);
   const closed = runInTransaction(database, close);
-  void syncAfterCurrent(services);
+  // What can't be sent now goes with the next run.
+  syncAfterCurrent(services).catch(() => undefined);
   return closed;
 }
 
