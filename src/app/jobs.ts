@@ -13,7 +13,6 @@ import { runBirthdayRewards, runDailyLoyalty } from '../customers/loyalty/daily-
 import { backUpDaily } from '../data_io/backup/daily-backup.ts';
 import { publishNowAndThen, publishWhenDue } from '../directory/publishing/publish-profile.ts';
 import { findUnsentReceipts, sendUnsentReceipts } from '../finance/expense-receipts.ts';
-import { seedOlderWorkshop } from '../price_list/default-services.ts';
 import { runDailyReport } from '../reports/send-daily-mail.ts';
 import { orderTexts } from '../service_orders/order-indexes.ts';
 import { vehicleTexts } from '../service_orders/vehicles/vehicle-indexes.ts';
@@ -48,7 +47,6 @@ const textIndexes = [variantTexts, customerTexts, orderTexts, vehicleTexts];
 export const jobs: readonly Job[] = [
   { run: warmUpHome },
   { everySeconds: 60, run: ({ errorLog }) => errorLog.persistErrorLog() },
-  { afterSeconds: 5, run: seedOlderWorkshop },
   // Whoever gets a link in a chat may open it before anybody comes back to the app.
   { afterSeconds: 3, everySeconds: 30, onReturn: true, onLeave: true, onlyInView: true, run: syncInBackground },
   { everySeconds: 15, onlyInView: true, run: runWhatsAppRelay },

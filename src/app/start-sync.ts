@@ -1,5 +1,5 @@
 import { keepDrawerCheckpoints } from '../cash/drawer-checkpoints.ts';
-import { correctByOwnRows, countedDrawers, countedShifts } from '../cash/late-cash.ts';
+import { correctByOwnRows, drawerCountSums, shiftCountSums } from '../cash/late-cash.ts';
 import { ownersCash } from '../cash/owners-cash.ts';
 import { promotionUses } from '../catalog/promotion-uses.ts';
 import type { AppDatabase } from '../core/database/database.ts';
@@ -53,8 +53,8 @@ const storedSums: readonly StoredSum[] = [
   payableSums,
   pointsSum,
   ownersCash,
-  countedDrawers,
-  countedShifts,
+  drawerCountSums,
+  shiftCountSums,
 ];
 
 /** Whoever rents vehicles out has them without orders, and a laundry orders without them. */

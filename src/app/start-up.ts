@@ -38,7 +38,6 @@ import { receivableIndexes } from '../receivables/receivable-indexes.ts';
 import { saleIndexes } from '../sales/sale-indexes.ts';
 import { goodsOnVehicles } from '../service_orders/goods-on-vehicles.ts';
 import { approvalIndexes, orderIndexes } from '../service_orders/order-indexes.ts';
-import { workshopPaymentUpgrade } from '../service_orders/other-trades/laundry-payment.ts';
 import { registerEarningWork } from '../service_orders/pickup/pickup-bill.ts';
 import { vehicleIndexes } from '../service_orders/vehicles/vehicle-indexes.ts';
 import { deletedRowsSchema } from '../sync/deleted-rows.ts';
@@ -110,7 +109,6 @@ const upgrades: readonly Upgrade[] = [
   overpaidDebtsUpgrade,
   doubledPairsUpgrade,
   rememberReminders,
-  workshopPaymentUpgrade,
   kosManagerUpgrade,
   earlierStockUpgrade,
   pulledCostsUpgrade,

@@ -23,7 +23,7 @@ import { ensureDailyDrawer } from './daily-drawer.ts';
 import { missingOnAccount } from './drawer-account.ts';
 import { dateCountedDebts, expectedCashOf } from './drawer-chain.ts';
 import { countDifferenceReason } from './drawer-summary.ts';
-import { countedDrawers, shiftCloseEntryId } from './late-cash.ts';
+import { drawerCountSums, shiftCloseEntryId } from './late-cash.ts';
 import { dateBeforeCount } from './owners-cash.ts';
 import { openShiftOfUser } from './shifts.ts';
 
@@ -101,9 +101,9 @@ function closeShiftWithCount(
     note: lines.length > 0 ? lines.join('\n') : null,
   };
   // By a clock that is behind, the shift may have held the money of earlier counts.
-  const counts = countedDrawers.find(database, new Map([['shifts', [shift.id]]]), 'before');
+  const counts = drawerCountSums.find(database, new Map([['shifts', [shift.id]]]), 'before');
   updateWhere(database, 'shifts', closed, 'id = ?', [shift.id]);
-  writeSilently(database, () => countedDrawers.recount(database, counts));
+  writeSilently(database, () => drawerCountSums.recount(database, counts));
   recordAccountTransaction(database, {
     id: shiftCloseEntryId(shift.id),
     ...differenceEntry(diff),

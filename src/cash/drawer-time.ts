@@ -1,7 +1,7 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import { findRow } from '../core/database/rows.ts';
 import { isAutoDailyDrawer } from '../core/shift-kinds.ts';
-import { daysAfter, millisecondsAfter, nowIso } from '../core/time.ts';
+import { latestPossible, millisecondsAfter, nowIso } from '../core/time.ts';
 import { lastCountOf } from './drawer-summary.ts';
 
 /**
@@ -12,8 +12,8 @@ export function timeInDrawer(database: AppDatabase, drawerId: string | null): st
   const now = nowIso();
   const drawer = findRow(database, 'shifts', drawerId);
   if (!drawer) return now;
-  // A clock that once stood far ahead is no reason to follow it; of daily drawers those are brought back.
-  const isPossible = (time: string, from: string) => time > from && time <= daysAfter(from, 1);
+  // Daily drawers that stand far ahead are brought back.
+  const isPossible = (time: string, from: string) => time > from && time <= latestPossible(from);
   const { opened_at: openedAt } = drawer;
   const start = openedAt > now && (isAutoDailyDrawer(drawer) || isPossible(openedAt, now)) ? openedAt : now;
   const counted = lastCountOf(database, drawer.id);

@@ -145,7 +145,7 @@ const countsOfShifts = `SELECT a.id FROM shifts s JOIN audit_logs a ON a.action 
   WHERE action = 'CASH_COUNT' AND entity = 'shifts' AND entity_id IN (SELECT value FROM json_each(?1))`;
 
 /** The differences that counts of daily drawers have found. */
-export const countedDrawers: StoredSum = {
+export const drawerCountSums: StoredSum = {
   find: (database, rows) => [
     ...findResting(database, rows, countsRestingOn),
     ...findAll(database, countsOfShifts, rows.get('shifts')),
@@ -185,7 +185,7 @@ const lateCashOf = (database: AppDatabase, shift: Row<'shifts'>): number =>
   shift.known_cash === null ? 0 : cashMovedInShift(database, shift) - shift.known_cash;
 
 /** The differences that cashiers' shifts have ended with. What somebody has signed stays in the shift's own row. */
-export const countedShifts: StoredSum = {
+export const shiftCountSums: StoredSum = {
   find: (database, rows) => [
     ...findResting(database, rows, shiftsRestingOn),
     ...findAll(database, shiftsOfPayments, debtPayments(database, rows)),
@@ -231,7 +231,7 @@ export function shiftDifference(database: AppDatabase, shiftId: string): number 
 /** For who notes here what happened before a count: other devices find the same by themselves. */
 export function correctCounts(database: AppDatabase, rows: RowIds): void {
   writeSilently(database, () => {
-    for (const sum of [countedDrawers, countedShifts]) sum.recount(database, sum.find(database, rows, 'after'));
+    for (const sum of [drawerCountSums, shiftCountSums]) sum.recount(database, sum.find(database, rows, 'after'));
   });
 }
 
@@ -246,8 +246,8 @@ export const countedCashUpgrade: Upgrade = {
       (SELECT min(+at) FROM audit_logs WHERE action = 'CASH_COUNT' AND after_json ->> '$.known' IS NOT NULL)`);
     const shifts = idsOf('SELECT id FROM shifts WHERE known_cash IS NOT NULL');
     writeSilently(database, () => {
-      countedDrawers.recount(database, counts);
-      countedShifts.recount(database, shifts);
+      drawerCountSums.recount(database, counts);
+      shiftCountSums.recount(database, shifts);
     });
   },
 };

@@ -3,7 +3,7 @@ import { findRow } from '../core/database/rows.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { isAutoDailyDrawer, isCashierShiftSql } from '../core/shift-kinds.ts';
 import { sumOf } from '../core/sum-of.ts';
-import { daysAfter, nowIso } from '../core/time.ts';
+import { latestPossible } from '../core/time.ts';
 import { ensureOutletDrawerAccount } from './cash-accounts.ts';
 import { cashMovedInShift } from './cash-moved.ts';
 
@@ -39,12 +39,7 @@ function cashAt(database: AppDatabase, shiftId: string, at: string): number {
  * The cashiers' shifts whose cash still lies in an outlet's drawer, the last one first. Whoever opens a shift begins with
  * what all have left who had closed theirs by then.
  */
-export function shiftsThatLeftCash(
-  database: AppDatabase,
-  locationId: string,
-  // A clock that once stood far ahead is no reason to follow it.
-  before = daysAfter(nowIso(), 1),
-): LeftShift[] {
+export function shiftsThatLeftCash(database: AppDatabase, locationId: string, before = latestPossible()): LeftShift[] {
   const found = database.selectAll<LeftShift>(
     `SELECT id, user_id AS userId, opened_at AS openedAt, closed_at AS closedAt, coalesce(counted_cash, 0) AS counted,
        coalesce(expected_cash, 0) AS expected

@@ -7,9 +7,9 @@ import type { Row } from '../core/schema/contract.ts';
 import { isCashierShiftSql } from '../core/shift-kinds.ts';
 import { sumOf } from '../core/sum-of.ts';
 import { writeSilently } from '../core/sync-settings.ts';
-import { daysAfter, isRecent, millisecondsAfter, nowIso } from '../core/time.ts';
+import { daysAfter, isRecent, latestPossible, millisecondsAfter, nowIso } from '../core/time.ts';
 import { type StoredSum, sumUpgrade } from '../sync/stored-sums.ts';
-import { countedShifts } from './late-cash.ts';
+import { shiftCountSums } from './late-cash.ts';
 
 // Somebody without a shift of their own, mostly the owner, takes cash out of a cashier's drawer or brings it there. Their
 // phone may not have heard who has one open by now. So the entry in the account notes when that was, and each phone finds
@@ -32,10 +32,9 @@ export const drawerNoteOf = (entry: Entry | null): DrawerNote | null => readJson
 
 /** A time, or now, but after each closing that this phone has heard of, also where its clock is behind. */
 export function timeAfterClosings(database: AppDatabase, locationId: string, at = nowIso()): string {
-  // A clock that once stood far ahead is no reason to follow it.
   const { last } = database.selectOne(
     `SELECT max(closed_at) AS last FROM shifts WHERE location_id = ? AND closed_at < ? AND ${isCashierShiftSql}`,
-    [locationId, daysAfter(at, 1)],
+    [locationId, latestPossible(at)],
   ) as { last: string | null };
   return last === null || last < at ? at : millisecondsAfter(last, 1);
 }
@@ -109,7 +108,7 @@ function bookOnShifts(database: AppDatabase, entryIds: readonly string[]): void 
     }
     for (const touched of [booked?.shift_id, shiftId]) if (touched) changed.add(touched);
   }
-  if (changed.size > 0) writeSilently(database, () => countedShifts.recount(database, [...changed]));
+  if (changed.size > 0) writeSilently(database, () => shiftCountSums.recount(database, [...changed]));
 }
 
 const notedSince = (database: AppDatabase, locationId: string, at: string): Entry[] =>

@@ -2,7 +2,7 @@ import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { isCashierShiftSql } from '../core/shift-kinds.ts';
-import { daysAfter, daysAgo, isRecent, millisecondsAfter } from '../core/time.ts';
+import { daysAgo, isRecent, latestPossible, millisecondsAfter } from '../core/time.ts';
 import { hearOthers } from '../sync/catch-up.ts';
 import { closestLoss, countedDrawer, isMostOf, openedDrawer, outletOfDrawer } from './drawer-expenses.ts';
 import { movesCashiersCash } from './hear-shifts.ts';
@@ -76,8 +76,7 @@ export function timeTaken(context: RequestContext, taken: TakenCash, at: string)
   const later = counted
     ? millisecondsAfter(counted.countedAt, 1)
     : openingWithCash(context, locationId, at, taken.amount);
-  // A clock that once stood far ahead is no reason to follow it.
-  return later === null || later > daysAfter(new Date(), 1) ? at : timeTaken(context, taken, later);
+  return later === null || later > latestPossible() ? at : timeTaken(context, taken, later);
 }
 
 /**

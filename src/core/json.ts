@@ -64,6 +64,16 @@ export const listOf = <Value>(element: Shape<Value>) =>
     ),
   );
 
+/** An object of which all may be missing: the fallbacks of its entries remain. */
+export function section<Entries extends v.ObjectEntries>(entries: Entries) {
+  const shape = v.object(entries);
+  return v.fallback(shape, () => v.parse(shape, {}));
+}
+
+/** A whole number between two others; anything else is the usual one. */
+export const wholeBetween = (least: number, most: number, usual: number) =>
+  v.fallback(v.pipe(v.number(), v.integer(), v.minValue(least), v.maxValue(most)), usual);
+
 /** An object that is written back later: what other versions have put into it stays there. */
 export const openObject = <Entries extends v.ObjectEntries>(
   entries: Entries,

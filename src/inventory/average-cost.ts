@@ -16,7 +16,6 @@ export function movingAverageCost(
 ): number {
   if (incomingMilli < 0 || incomingCost === 0) return average;
   if (average === 0 || onHandMilli <= 0) return incomingCost;
-  if (incomingMilli === 0) return average;
   // As numbers, the two products would each lose their last digits before they are added.
   const value = BigInt(onHandMilli) * BigInt(average) + BigInt(incomingMilli) * BigInt(incomingCost);
   return roundHalfAwayFromZero(Number(value) / (onHandMilli + incomingMilli));

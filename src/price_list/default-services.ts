@@ -1,10 +1,6 @@
-import { ownerRequestContext } from '../core/access.ts';
 import { pricedVehicleTypes } from '../core/config/vehicle-types.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import type { AppServices } from '../core/services.ts';
-import { readMeta, writeMeta } from '../core/settings.ts';
-import { loadSyncSettings, syncEnabled } from '../core/sync-settings.ts';
 import { workshopSettings } from '../store/workshop-settings.ts';
 import { saveServicePackage } from './save-service.ts';
 
@@ -20,7 +16,6 @@ const defaultServices = [
 export function seedDefaultWorkshopServices(context: RequestContext): void {
   const { database } = context;
   runInTransaction(database, () => {
-    writeMeta(database, seededKey, '1');
     if (database.selectOne("SELECT 1 FROM items WHERE item_type = 'SERVICE' AND deleted_at IS NULL")) return;
     const types = pricedVehicleTypes(workshopSettings(database).mode);
     for (const { prices, ...service } of defaultServices) {
@@ -28,14 +23,4 @@ export function seedDefaultWorkshopServices(context: RequestContext): void {
       saveServicePackage(context, { ...service, itemId: null, prices: offered });
     }
   });
-}
-
-const seededKey = 'default_services';
-
-/** The same once for workshops that are older than their services; who shares a store has those of the others. */
-export function seedOlderWorkshop(services: AppServices): void {
-  const { database } = services;
-  if (readMeta(database, seededKey) !== null || syncEnabled(loadSyncSettings(database))) return;
-  const context = ownerRequestContext(services);
-  if (context) seedDefaultWorkshopServices(context);
 }

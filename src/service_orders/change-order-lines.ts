@@ -16,7 +16,7 @@ import { nowIso } from '../core/time.ts';
 import { estimateTotalOfLines, lineTotal } from './bill/line-totals.ts';
 import { serviceOrderPaymentState } from './bill/read-payment-state.ts';
 import { recallReadyWork, wasReadyWith } from './done-work.ts';
-import { approvalsOfOrders, isApprovableLine, latestApprovalsByLine, withdrawApprovals } from './line-approvals.ts';
+import { allAnswers, isApprovableLine, latestApprovalsByLine, withdrawApprovals } from './line-approvals.ts';
 import { requireNotInTransfer, requireOpenOrder } from './order-guards.ts';
 import {
   changedOrderLine,
@@ -77,7 +77,7 @@ export function changeOrderLines(
     const now = nowIso();
     recallReadyWork(database, order);
     const before = serviceOrderLines(database, orderId);
-    const answers = approvalsOfOrders(database, [orderId]);
+    const answers = allAnswers(database, [orderId]);
     const decided = latestApprovalsByLine(answers);
     const terms = { locationId: order.location_id ?? currentLocationId(database), express: isExpress(order), trusted };
     const mechanicId = mechanicOf(database, order);

@@ -12,7 +12,7 @@ import { sendByRelay } from '../sync/whatsapp-relay.ts';
 import { estimateTotalOfLines } from './bill/line-totals.ts';
 import { noteReadyWork } from './done-work.ts';
 import { otherOnLift } from './lifts.ts';
-import { approvalsOfOrders, serviceOrderApprovals } from './line-approvals.ts';
+import { allAnswers, standingAnswers } from './line-approvals.ts';
 import { isAgreed } from './lines-to-ask.ts';
 import { saveNextServiceAtReady } from './next-service.ts';
 import { nextStatuses } from './next-statuses.ts';
@@ -114,13 +114,13 @@ function requireStep(context: RequestContext, order: ServiceOrder, wanted: Order
 /** Once customers have answered, nobody has to speak for them before the work begins. */
 function mayBegin({ database }: RequestContext, order: ServiceOrder): boolean {
   const { id, kind, status } = order;
-  const answers = approvalsOfOrders(database, [id]);
+  const answers = allAnswers(database, [id]);
   return kind === 'WORKSHOP' && isInEstimate(status) && isAgreed(order, serviceOrderLines(database, id), answers);
 }
 
 /** Parts that were ordered for the customer and have not come yet. */
 export const pendingSpecialOrderParts = ({ database }: RequestContext, orderId: string): OrderLine[] =>
-  partsOnTheirWay(serviceOrderLines(database, orderId), serviceOrderApprovals(database, orderId));
+  partsOnTheirWay(serviceOrderLines(database, orderId), standingAnswers(database, orderId));
 
 /** Where another vehicle has taken the lift meanwhile, this one has none. */
 function detailsBackAtWork({ database }: RequestContext, order: ServiceOrder): string {

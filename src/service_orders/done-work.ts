@@ -4,7 +4,7 @@ import { runInTransaction } from '../core/database/transaction.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
 import { splitLinesByApproval } from './bill/billable-lines.ts';
-import { agreedLines, approvalsOfOrders, isAskedAgain, type LineApproval } from './line-approvals.ts';
+import { agreedLines, allAnswers, isAskedAgain, type LineApproval } from './line-approvals.ts';
 import { moveKeptReminder } from './next-service.ts';
 import { getVisibleOrder, requireChangeableOrder } from './order-guards.ts';
 import { isWorkshopKind } from './order-kinds.ts';
@@ -18,7 +18,7 @@ import { addServiceOrderEvent, type OrderLine, type ServiceOrder, serviceOrderLi
 export function noteReadyWork(database: AppDatabase, order: Pick<ServiceOrder, 'id' | 'kind'>): void {
   if (!isWorkshopKind(order.kind)) return;
   const lines = serviceOrderLines(database, order.id);
-  const answers = approvalsOfOrders(database, [order.id]);
+  const answers = allAnswers(database, [order.id]);
   const { billed, pending, declined } = splitLinesByApproval(order.kind, lines, answers);
   const agreed = agreedLines(answers);
   const wanted = lines.filter(({ id }) => billed.includes(id) || (pending.includes(id) && agreed.has(id)));
@@ -53,7 +53,7 @@ export function recallReadyWork(database: AppDatabase, order: ServiceOrder): voi
   if (!isWorkshopKind(order.kind)) return;
   const lines = serviceOrderLines(database, order.id);
   const known = new Map(lines.map(({ id, done_milli }) => [id, done_milli]));
-  const answers = approvalsOfOrders(database, [order.id]);
+  const answers = allAnswers(database, [order.id]);
   for (const line of recalledLines(order.kind, lines, answers, order.ready_at)) {
     if (line.done_milli !== known.get(line.id)) noteDone(database, line, Number(line.done_milli));
   }
@@ -112,7 +112,7 @@ export function newWorkAmong(kind: string, lines: readonly OrderLine[], answers:
 }
 
 export const newWorkOf = (database: AppDatabase, { id, kind }: ServiceOrder): OrderLine[] =>
-  newWorkAmong(kind, serviceOrderLines(database, id), approvalsOfOrders(database, [id]));
+  newWorkAmong(kind, serviceOrderLines(database, id), allAnswers(database, [id]));
 
 /** Whoever notes that a customer agrees to these says whether they are still to be done: everything else is. */
 export const undoneWhenReady = ({ status }: Pick<ServiceOrder, 'status'>, lines: readonly OrderLine[]): OrderLine[] =>

@@ -8,7 +8,7 @@ import type { TakenGoods } from '../inventory/shelf-stock.ts';
 import { splitLinesByApproval } from './bill/billable-lines.ts';
 import { doneWhenReady, recalledLines, wasReadyWith } from './done-work.ts';
 import { keptLines } from './kept-lines.ts';
-import { approvalsOfOrders, isAskedAgain } from './line-approvals.ts';
+import { allAnswers, isAskedAgain } from './line-approvals.ts';
 import { linesOfOrders, type OrderLine, type ServiceOrder } from './order-records.ts';
 import { readyTimesAt, timesOfBecomingReady } from './ready-times.ts';
 
@@ -108,7 +108,7 @@ interface VehicleLine {
 function linesForVehicles(database: AppDatabase, orders: readonly ServiceOrder[]): VehicleLine[] {
   const ids = orders.map(({ id }) => id);
   const linesOf = linesOfOrders(database, ids);
-  const answersOf = groupBy(approvalsOfOrders(database, ids), ({ order_id }) => order_id);
+  const answersOf = groupBy(allAnswers(database, ids), ({ order_id }) => order_id);
   const becameReady = timesOfBecomingReady(database, ids);
   return orders.flatMap((order) => {
     const lines = linesOf.get(order.id) ?? [];

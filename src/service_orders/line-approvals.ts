@@ -6,12 +6,12 @@ import type { OrderLine } from './order-records.ts';
 /** What a customer said about a line of the estimate. Whoever changes their mind decides once more. */
 export type LineApproval = Row<'service_order_approvals'>;
 
-/** The decisions that still stand, the oldest first. */
-export const serviceOrderApprovals = (database: AppDatabase, orderId: string): LineApproval[] =>
-  approvalsOfOrders(database, [orderId]).filter(({ deleted_at }) => deleted_at === null);
+/** What the customer has said and still stands, the oldest first. */
+export const standingAnswers = (database: AppDatabase, orderId: string): LineApproval[] =>
+  allAnswers(database, [orderId]).filter(({ deleted_at }) => deleted_at === null);
 
-/** Also those about another price than the line has now: who was once asked is asked about all. */
-export const approvalsOfOrders = (database: AppDatabase, orderIds: readonly string[]): LineApproval[] =>
+/** Also what was withdrawn, as it was about another price than the line has now: who was once asked is asked about all. */
+export const allAnswers = (database: AppDatabase, orderIds: readonly string[]): LineApproval[] =>
   database.selectAll(
     'SELECT * FROM service_order_approvals WHERE order_id IN (SELECT value FROM json_each(?)) ORDER BY at, id',
     [JSON.stringify(orderIds)],

@@ -6,7 +6,7 @@ import { whatsAppNumber } from '../core/phone.ts';
 import type { AppServices } from '../core/services.ts';
 import { millisecondsAfter, nowIso } from '../core/time.ts';
 import { type OrderMessages, type OutgoingMessage, unsentEntryId } from '../sync/order-messages.ts';
-import { approvalsOfOrders } from './line-approvals.ts';
+import { allAnswers } from './line-approvals.ts';
 import { linesToAsk } from './lines-to-ask.ts';
 import { orderCustomer } from './order-customer.ts';
 import { pendingOrderTransfer } from './order-guards.ts';
@@ -62,7 +62,7 @@ function settledOtherwise(database: AppDatabase, order: ServiceOrder, message: O
 function isOutdated(database: AppDatabase, order: ServiceOrder, { ref_type, body, created_at }: OutgoingMessage) {
   if (ref_type !== 'service_order') return false;
   if (!body.includes(answerOnPageText)) return order.status === 'READY' && String(order.ready_at) > created_at;
-  const answers = approvalsOfOrders(database, [order.id]);
+  const answers = allAnswers(database, [order.id]);
   if (linesToAsk(order, serviceOrderLines(database, order.id), answers).length === 0) return true;
   return (
     database.selectOne(

@@ -4,7 +4,7 @@ import { updateWhere } from '../core/database/rows.ts';
 import { addMonthsClamped, type DayKey, localDateOf } from '../core/dates.ts';
 import { type WorkshopSettings, workshopSettings } from '../store/workshop-settings.ts';
 import { splitLinesByApproval } from './bill/billable-lines.ts';
-import { approvalsOfOrders } from './line-approvals.ts';
+import { allAnswers } from './line-approvals.ts';
 import { ordersOfVehicle, type ServiceOrder, serviceOrderLines } from './order-records.ts';
 import { partsAmong } from './parts-among.ts';
 import { findVehicleRow, type Vehicle, wasReminded } from './vehicles/vehicle-records.ts';
@@ -65,7 +65,7 @@ function reminderToKeep(
 /** Parts were fitted, or the work is called so: some riders bring their own oil. */
 function isService(database: AppDatabase, { id, kind }: ServiceOrder): boolean {
   const lines = serviceOrderLines(database, id);
-  const { billed, pending } = splitLinesByApproval(kind, lines, approvalsOfOrders(database, [id]));
+  const { billed, pending } = splitLinesByApproval(kind, lines, allAnswers(database, [id]));
   const wanted = billed.length > 0 ? billed : pending;
   const done = lines.filter((line) => wanted.includes(line.id) && !(line.special_order && !line.part_arrived_at));
   return partsAmong(database, done).size > 0 || done.some(({ description }) => serviceNames.test(description));

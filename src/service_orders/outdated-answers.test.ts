@@ -4,12 +4,12 @@ import { SyncedDevices } from '../testing/synced-devices.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addLineApproval, addOrder, addOrderLine } from '../testing/test-orders.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
-import { latestApprovalsByLine, serviceOrderApprovals } from './line-approvals.ts';
+import { latestApprovalsByLine, standingAnswers } from './line-approvals.ts';
 import { serviceOrderLines } from './order-records.ts';
 import { withdrawOutdatedAnswers } from './outdated-answers.ts';
 
 const decisionsOf = ({ database }: TestStore, order: string) => {
-  const latest = latestApprovalsByLine(serviceOrderApprovals(database, order));
+  const latest = latestApprovalsByLine(standingAnswers(database, order));
   return serviceOrderLines(database, order).map(({ id }) => latest.get(id)?.decision ?? 'asked');
 };
 

@@ -6,12 +6,7 @@ import { stableTextId } from '../core/ids.ts';
 import { openStatuses, statusesSql } from '../core/order-statuses.ts';
 import { nowIso } from '../core/time.ts';
 import { resolveMergedCustomer } from '../customers/merged-customers.ts';
-import {
-  type LineApproval,
-  latestApprovalsByLine,
-  serviceOrderApprovals,
-  withdrawApprovals,
-} from './line-approvals.ts';
+import { type LineApproval, latestApprovalsByLine, standingAnswers, withdrawApprovals } from './line-approvals.ts';
 import type { OrderLine } from './order-records.ts';
 
 /**
@@ -35,7 +30,7 @@ export function withdrawOutdatedAnswers(database: AppDatabase, orderId: string |
   runInTransaction(database, () => {
     for (const line of answered) {
       const why = whyOutdated(database, line);
-      const latest = latestApprovalsByLine(serviceOrderApprovals(database, line.order_id)).get(line.id);
+      const latest = latestApprovalsByLine(standingAnswers(database, line.order_id)).get(line.id);
       if (why !== null && latest?.id === line.answerId) askAgain(database, line, why);
     }
   });

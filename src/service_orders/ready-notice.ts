@@ -8,7 +8,7 @@ import { billableServiceOrderLines } from './bill/billable-lines.ts';
 import type { ServiceOrderPaymentState } from './bill/payment-state.ts';
 import { serviceOrderPaymentState } from './bill/read-payment-state.ts';
 import { keepToldBill } from './bill/told-bill.ts';
-import { approvalsOfOrders } from './line-approvals.ts';
+import { allAnswers } from './line-approvals.ts';
 import { pricingBlockerMessage } from './order-guards.ts';
 import { orderKindRules } from './order-kinds.ts';
 import { type ServiceOrder, serviceOrderLines } from './order-records.ts';
@@ -34,7 +34,7 @@ export function readyNoticeText(context: RequestContext, order: ServiceOrder): {
   const lines = [
     `Halo ${customer?.name ?? ''},`,
     readySentence(context, order, name),
-    partsToComeText(order.kind, serviceOrderLines(database, order.id), approvalsOfOrders(database, [order.id])),
+    partsToComeText(order.kind, serviceOrderLines(database, order.id), allAnswers(database, [order.id])),
     isDecided && moneyLine(order, payment),
     addressToVisit && `Alamat: ${addressToVisit}`,
     link && `Cek status ${whatIsFetched(order)}: ${link}`,

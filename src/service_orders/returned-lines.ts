@@ -5,7 +5,7 @@ import { billableServiceOrderLines } from './bill/billable-lines.ts';
 import { serviceOrderPaymentState } from './bill/read-payment-state.ts';
 import { keepToldBill, toldBill } from './bill/told-bill.ts';
 import { keptLines } from './kept-lines.ts';
-import { approvalsOfOrders } from './line-approvals.ts';
+import { allAnswers } from './line-approvals.ts';
 import { type ServiceOrder, serviceOrderLines } from './order-records.ts';
 
 /** For lines whose money went back. */
@@ -20,7 +20,7 @@ export function followReturn(context: RequestContext, order: ServiceOrder, saleI
     updateWhere(database, 'service_order_lines', noWarranty, 'id = ?', [id]);
   }
   const payment = serviceOrderPaymentState(context, order);
-  const told = toldBill(order, serviceOrderLines(database, order.id), approvalsOfOrders(database, [order.id]));
+  const told = toldBill(order, serviceOrderLines(database, order.id), allAnswers(database, [order.id]));
   keepToldBill(database, order.id, {
     ...(told ?? payment),
     billedTotal: payment.billedTotal,

@@ -9,7 +9,7 @@ import { checkCashierDiscountLimit } from '../pos/discount-limit.ts';
 import { staffName } from '../staff/staff-names.ts';
 import { lineTotal } from './bill/line-totals.ts';
 import { isOnItsWay, wasReadyWith } from './done-work.ts';
-import { agreedLines, approvalsOfOrders, latestApprovalsByLine } from './line-approvals.ts';
+import { agreedLines, allAnswers, latestApprovalsByLine } from './line-approvals.ts';
 import { addServiceOrderEvent, type OrderLine, type ServiceOrder } from './order-records.ts';
 import { changedDetails } from './workshop-details.ts';
 
@@ -39,7 +39,7 @@ export function answerForTakenOff(
   { lines, left, instead = null, approval, at }: TakenOff,
 ): void {
   const { database, session } = context;
-  const answers = approvalsOfOrders(database, [order.id]);
+  const answers = allAnswers(database, [order.id]);
   const latest = latestApprovalsByLine(answers);
   const agreed = agreedLines(answers);
   const wanted = lines.filter(({ id }) => latest.get(id)?.decision !== 'DECLINED');

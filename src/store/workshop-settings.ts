@@ -2,25 +2,17 @@ import * as v from 'valibot';
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
-import { listOf, orNull } from '../core/json.ts';
+import { listOf, orNull, section, wholeBetween } from '../core/json.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { readSetting, writeSetting } from '../core/settings.ts';
 import { firstLetters } from '../core/texts.ts';
 
 const settingKey = 'workshop';
 
-/** A whole number from 0 on, or else the usual one. */
-const upTo = (most: number, usual: number) =>
-  v.fallback(v.pipe(v.number(), v.integer(), v.minValue(0), v.maxValue(most)), usual);
+const upTo = (most: number, usual: number) => wholeBetween(0, most, usual);
 
-/** An object of which every part has its fallback; where it is missing as a whole, all of them count. */
-const parts = <Entries extends v.ObjectEntries>(entries: Entries) => {
-  const shape = v.object(entries);
-  return v.fallback(shape, () => v.parse(shape, {}));
-};
-
-const reminder = (km: number, months: number) => parts({ km: upTo(100_000, km), months: upTo(36, months) });
-const warranty = (days: number, km: number) => parts({ days: upTo(3650, days), km: upTo(100_000, km) });
+const reminder = (km: number, months: number) => section({ km: upTo(100_000, km), months: upTo(36, months) });
+const warranty = (days: number, km: number) => section({ days: upTo(3650, days), km: upTo(100_000, km) });
 
 const ids = v.fallback(
   v.pipe(
@@ -43,13 +35,13 @@ const workshopShape = v.pipe(
     /** How many lifts there are. */
     bays: orNull(v.pipe(v.number(), v.integer(), v.minValue(0), v.maxValue(50))),
     /** How many photos to take of a vehicle that comes in. */
-    intakePhotos: parts({ MOTOR: upTo(6, 0), CAR: upTo(6, 4) }),
+    intakePhotos: section({ MOTOR: upTo(6, 0), CAR: upTo(6, 4) }),
     /** How many photos an order may have. */
     maxPhotos: upTo(6, 6),
     /** When the next service is due; 0 leaves out the distance or the time. */
-    reminder: parts({ MOTOR: reminder(2000, 2), CAR: reminder(5000, 6) }),
+    reminder: section({ MOTOR: reminder(2000, 2), CAR: reminder(5000, 6) }),
     /** How long the workshop's own work is good for; 0 leaves out the time or the distance. */
-    warranty: parts({ MOTOR: warranty(7, 500), CAR: warranty(14, 1000) }),
+    warranty: section({ MOTOR: warranty(7, 500), CAR: warranty(14, 1000) }),
     /** Customers mostly agree to the estimate at the counter. */
     approveInStore: orNull(v.boolean()),
     /** Papers name the mechanic. */
@@ -58,15 +50,15 @@ const workshopShape = v.pipe(
     photosOnLink: v.fallback(v.boolean(), true),
     warrantyTerms: v.fallback(warrantyText, 'Garansi berlaku untuk keluhan yang sama dengan membawa nota ini.'),
     /** How many visits earn a free one, none when 0; the services that count, or all; the most that it is worth. */
-    stampCard: parts({ every: upTo(100, 0), itemIds: ids, freeMaxValue: upTo(100_000_000, 0) }),
+    stampCard: section({ every: upTo(100, 0), itemIds: ids, freeMaxValue: upTo(100_000_000, 0) }),
     /** Mechanics earn a commission on parts too. */
     commissionOnParts: v.fallback(v.boolean(), false),
     /** The variants of services whose price includes their parts. */
     fixedPricePackages: ids,
     /** What customers pay beforehand for parts that are ordered for them. */
-    partDeposit: parts({
+    partDeposit: section({
       required: v.fallback(v.boolean(), false),
-      percent: v.fallback(v.pipe(v.number(), v.integer(), v.minValue(1), v.maxValue(100)), 50),
+      percent: wholeBetween(1, 100, 50),
     }),
   }),
   v.transform(({ intakePhotos, ...settings }) => ({

@@ -32,7 +32,6 @@ export interface ApplyCounts {
 /** Writes what other devices have changed: all of it or nothing. */
 export function applyPulledChanges(database: AppDatabase, changes: readonly PulledChange[]): ApplyCounts {
   const counts: ApplyCounts = { applied: 0, skipped: 0, refused: 0 };
-  if (changes.length === 0) return counts;
   const applyAll = () => {
     for (const change of changes) counts[applyChange(database, change)]++;
   };

@@ -3,7 +3,7 @@ import { invalidError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { billableServiceOrderLines } from '../service_orders/bill/billable-lines.ts';
 import { changeServiceOrderStatus, type StatusChangeOutcome } from '../service_orders/change-status.ts';
-import { approvalsOfOrders } from '../service_orders/line-approvals.ts';
+import { allAnswers } from '../service_orders/line-approvals.ts';
 import { linesToAsk } from '../service_orders/lines-to-ask.ts';
 import { pricingBlockerMessage, requireCashierRight, requireChangeableOrder } from '../service_orders/order-guards.ts';
 import { getServiceOrderRow, serviceOrderLines } from '../service_orders/order-records.ts';
@@ -26,7 +26,7 @@ export function approveEstimate(
     const blocker = pricingBlockerMessage({ ...summary, pending: [] });
     if (blocker !== null) throw invalidError(blocker);
     if (order.status === 'RECEIVED') changeServiceOrderStatus(context, orderId, 'ESTIMATE');
-    const awaiting = linesToAsk(order, serviceOrderLines(database, orderId), approvalsOfOrders(database, [orderId]));
+    const awaiting = linesToAsk(order, serviceOrderLines(database, orderId), allAnswers(database, [orderId]));
     const agreed = awaiting.map(({ id }) => ({ lineId: id, decision: 'APPROVED' }) as const);
     const outcome = agreed.length > 0 ? recordLineDecisions(context, orderId, agreed, channel, { isDone }) : null;
     if (getServiceOrderRow(database, orderId).status === 'ESTIMATE') {

@@ -5,7 +5,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import { compareText } from '../core/texts.ts';
 import { splitLinesByApproval } from '../service_orders/bill/billable-lines.ts';
 import { newWorkAmong } from '../service_orders/done-work.ts';
-import { approvalsOfOrders } from '../service_orders/line-approvals.ts';
+import { allAnswers } from '../service_orders/line-approvals.ts';
 import { isAgreed, linesToAsk } from '../service_orders/lines-to-ask.ts';
 import { listServiceOrders, type ServiceOrderListItem } from '../service_orders/order-list.ts';
 import type { OrderListFilter } from '../service_orders/order-list-filters.ts';
@@ -79,7 +79,7 @@ function boardOf(cards: readonly BoardCard[]): WorkshopBoard {
 function buildBoardCards({ database }: RequestContext, orders: readonly ServiceOrderListItem[]): BoardCard[] {
   const ids = orders.map(({ id }) => id);
   const linesOf = linesOfOrders(database, ids);
-  const approvalsOf = groupBy(approvalsOfOrders(database, ids), ({ order_id }) => order_id);
+  const approvalsOf = groupBy(allAnswers(database, ids), ({ order_id }) => order_id);
   const moves = lastMoves(database, ids);
   const names = staffNames(database);
   const positions = queuePositions(database);

@@ -2,7 +2,7 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { groupBy } from '../core/group-by.ts';
 import { isOverdueSql, type OrderStatus, openStatuses, statusesSql } from '../core/order-statuses.ts';
 import { nowIso } from '../core/time.ts';
-import { approvalsOfOrders, mayBeAskedSql } from '../service_orders/line-approvals.ts';
+import { allAnswers, mayBeAskedSql } from '../service_orders/line-approvals.ts';
 import { linesToAsk } from '../service_orders/lines-to-ask.ts';
 import { ordersHere } from '../service_orders/order-list.ts';
 import { linesOfOrders, type ServiceOrder } from '../service_orders/order-records.ts';
@@ -40,7 +40,7 @@ export function countJobs(database: AppDatabase): JobCounts {
 function countAsked(database: AppDatabase, orders: readonly ServiceOrder[]): number {
   const ids = orders.map(({ id }) => id);
   const linesOf = linesOfOrders(database, ids);
-  const answersOf = groupBy(approvalsOfOrders(database, ids), ({ order_id }) => order_id);
+  const answersOf = groupBy(allAnswers(database, ids), ({ order_id }) => order_id);
   const isAsked = (order: ServiceOrder) =>
     linesToAsk(order, linesOf.get(order.id) ?? [], answersOf.get(order.id) ?? []).length > 0;
   return orders.filter(isAsked).length;

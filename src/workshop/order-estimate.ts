@@ -7,12 +7,7 @@ import { billableServiceOrderLines } from '../service_orders/bill/billable-lines
 import { catchAllVariantIds } from '../service_orders/catch-all-variants.ts';
 import { isOnItsWay, newWorkAmong, recalledLines, undoneWhenReady } from '../service_orders/done-work.ts';
 import { agreedBeforeRefusal } from '../service_orders/former-prices.ts';
-import {
-  agreedLines,
-  approvalsOfOrders,
-  isApprovableLine,
-  latestApprovalsByLine,
-} from '../service_orders/line-approvals.ts';
+import { agreedLines, allAnswers, isApprovableLine, latestApprovalsByLine } from '../service_orders/line-approvals.ts';
 import { isAgreed, linesToAsk } from '../service_orders/lines-to-ask.ts';
 import type { ServiceOrderDetail } from '../service_orders/order-detail.ts';
 import { pricingBlockerMessage } from '../service_orders/order-guards.ts';
@@ -119,7 +114,7 @@ export function orderEstimate(context: RequestContext, detail: ServiceOrderDetai
   const { database } = context;
   const { order, lines } = detail;
   const { summary } = billableServiceOrderLines(database, order);
-  const answers = approvalsOfOrders(database, [order.id]);
+  const answers = allAnswers(database, [order.id]);
   const latest = latestApprovalsByLine(answers);
   const agreed = agreedLines(answers);
   const awaiting = linesToAsk(order, lines, answers).map(({ id }) => id);

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { RowChange } from '../core/schema/contract.ts';
 import { billableServiceOrderLines } from '../service_orders/bill/billable-lines.ts';
-import { latestApprovalsByLine, serviceOrderApprovals } from '../service_orders/line-approvals.ts';
+import { latestApprovalsByLine, standingAnswers } from '../service_orders/line-approvals.ts';
 import { linesToAsk } from '../service_orders/lines-to-ask.ts';
 import { serviceOrderLines } from '../service_orders/order-records.ts';
 import { addLineApproval, addOrder, addOrderLine } from '../testing/test-orders.ts';
@@ -28,7 +28,7 @@ test('a row tells what a line is, who does it and where it stands, and mechanics
   add('Aki', { unit_price: 0, special_order: true });
   add('Temuan', { unit_price: 0, needs_price: true });
 
-  const answers = serviceOrderApprovals(database, id);
+  const answers = standingAnswers(database, id);
   const lines = serviceOrderLines(database, id);
   const facts = {
     summary: billableServiceOrderLines(database, { id, kind: 'WORKSHOP' }).summary,

@@ -6,7 +6,7 @@ import { orNull, readJsonObject } from '../core/json.ts';
 import { isClosed } from '../core/order-statuses.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { ServiceOrderPaymentState } from '../service_orders/bill/payment-state.ts';
-import { serviceOrderApprovals } from '../service_orders/line-approvals.ts';
+import { standingAnswers } from '../service_orders/line-approvals.ts';
 import {
   getServiceOrderDetail,
   type OrderEventView,
@@ -91,7 +91,7 @@ export function loadServiceOrder(context: RequestContext, orderId: string): Serv
     transferTargets: transferTargets(context, order),
     partAfterPromise:
       order.promised_at && canChange && order.status !== 'READY'
-        ? partAfterPromise(localDateOf(order.promised_at), detail.lines, serviceOrderApprovals(database, orderId))
+        ? partAfterPromise(localDateOf(order.promised_at), detail.lines, standingAnswers(database, orderId))
         : null,
     queueAhead: details.queueNo === null ? null : queuePosition(database, orderId),
     vehicleFacts: vehicleFacts(details, true),

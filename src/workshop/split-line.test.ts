@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { updateWhere } from '../core/database/rows.ts';
 import type { Row, RowChange } from '../core/schema/contract.ts';
 import { writeSilently } from '../core/sync-settings.ts';
-import { latestApprovalsByLine, serviceOrderApprovals } from '../service_orders/line-approvals.ts';
+import { latestApprovalsByLine, standingAnswers } from '../service_orders/line-approvals.ts';
 import { serviceOrderLines } from '../service_orders/order-records.ts';
 import { addLineApproval, addOrder, addOrderLine } from '../testing/test-orders.ts';
 import { addStaff } from '../testing/test-staff.ts';
@@ -27,7 +27,7 @@ test('two mechanics share a line, and the customer has agreed to both halves', a
     { qty_milli: 501, staff_user_id: first, unit_price: 50_000, batch_no: 2 },
     { qty_milli: 500, staff_user_id: second, unit_price: 50_000, batch_no: 2 },
   ]);
-  const latest = latestApprovalsByLine(serviceOrderApprovals(database, id));
+  const latest = latestApprovalsByLine(standingAnswers(database, id));
   expect(lines.map((line) => latest.get(line.id))).toMatchObject([
     { decision: 'APPROVED', channel: 'LINK', reason: null },
     { decision: 'APPROVED', channel: 'LINK', reason: 'Dibagi dua mekanik' },

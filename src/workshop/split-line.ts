@@ -6,7 +6,7 @@ import { stableTextId, uuidV7 } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
 import { recallReadyWork } from '../service_orders/done-work.ts';
-import { approvalsOfOrders } from '../service_orders/line-approvals.ts';
+import { allAnswers } from '../service_orders/line-approvals.ts';
 import { addServiceOrderEvent, requireLine, serviceOrderLines } from '../service_orders/order-records.ts';
 import { isShared, leaveToBoth } from '../service_orders/take-on-work.ts';
 import { staffNames } from '../staff/staff-names.ts';
@@ -56,7 +56,7 @@ export function splitLine(
     };
     insertRow(database, 'service_order_lines', { ...line, ...secondHalf });
     if (isShared(database, order)) leaveToBoth(database, order);
-    for (const answer of approvalsOfOrders(database, [orderId]).filter(({ line_id }) => line_id === lineId)) {
+    for (const answer of allAnswers(database, [orderId]).filter(({ line_id }) => line_id === lineId)) {
       const copy = { id: uuidV7(), line_id: newLineId, reason: 'Dibagi dua mekanik', ...stamps };
       insertRow(database, 'service_order_approvals', { ...answer, ...copy });
     }

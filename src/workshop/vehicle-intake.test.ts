@@ -3,7 +3,7 @@ import { accountBalance, accountForPaymentMethod } from '../cash/cash-accounts.t
 import { updateWhere } from '../core/database/rows.ts';
 import { clearManagedOutlet, manageOutlet } from '../core/location.ts';
 import { customerCreditBalance } from '../customers/store-credit.ts';
-import { serviceOrderApprovals } from '../service_orders/line-approvals.ts';
+import { standingAnswers } from '../service_orders/line-approvals.ts';
 import { getServiceOrderRow, serviceOrderLines } from '../service_orders/order-records.ts';
 import { findVehicleByPlate } from '../service_orders/vehicles/vehicle-records.ts';
 import { workshopDetails } from '../service_orders/workshop-details.ts';
@@ -58,7 +58,7 @@ test("a regular's vehicle comes in with its work, its customer's money and their
     'Servis ringan',
     'Oli',
   ]);
-  expect(serviceOrderApprovals(store.database, order.id)).toHaveLength(2);
+  expect(standingAnswers(store.database, order.id)).toHaveLength(2);
   expect(customerCreditBalance(store.database, owner)).toBe(20_000);
   expect(accountBalance(store.database, accountForPaymentMethod(store.database, 'CASH'))).toBe(20_000);
 });

@@ -5,7 +5,7 @@ import { isClosed } from '../core/order-statuses.ts';
 import { compareText } from '../core/texts.ts';
 import { nowIso } from '../core/time.ts';
 import { billableLinesOfOrders, billableServiceOrderLines } from '../service_orders/bill/billable-lines.ts';
-import { approvalsOfOrders, latestApprovalsByLine } from '../service_orders/line-approvals.ts';
+import { allAnswers, latestApprovalsByLine } from '../service_orders/line-approvals.ts';
 import { isWorkshopKind } from '../service_orders/order-kinds.ts';
 import { linesOfOrders, type OrderLine, ordersOfVehicle, type ServiceOrder } from '../service_orders/order-records.ts';
 import { serviceDueText } from '../service_orders/service-due-text.ts';
@@ -98,7 +98,7 @@ function runningWarranties(
 function declinedWork(database: AppDatabase, orders: readonly ServiceOrder[]): DeclinedWork[] {
   const ids = orders.map(({ id }) => id);
   const linesOf = linesOfOrders(database, ids);
-  const latest = latestApprovalsByLine(approvalsOfOrders(database, ids));
+  const latest = latestApprovalsByLine(allAnswers(database, ids));
   const isDeclined = ({ id }: OrderLine) => latest.get(id)?.decision === 'DECLINED';
   const done: OrderLine[] = [];
   const open: OrderLine[] = [];

@@ -1,6 +1,6 @@
 import Typography from '@mui/material/Typography';
-import { PhotoPicture } from '../../sales/screens/photo-picture.tsx';
 import { call } from '../../screen_pieces/call.ts';
+import { PhotoPicture } from '../../screen_pieces/photo-picture.tsx';
 import { useRead } from '../../screen_pieces/use-read.ts';
 import type { PaymentMethod } from '../payment-methods.ts';
 import { transferAccountText } from '../transfer-account.ts';

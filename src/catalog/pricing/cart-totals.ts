@@ -66,7 +66,7 @@ export function cartTotals(
     const { gross, lineDiscount, net: netBeforeShare } = reduced[index] as (typeof reduced)[number];
     const cartDiscountShare = shares[index] as number;
     const net = netBeforeShare - cartDiscountShare;
-    const tax = isTaxable && taxRateBps > 0 && net > 0 ? taxOf(net, taxRateBps, taxInclusive) : 0;
+    const tax = isTaxable && net > 0 ? taxOf(net, taxRateBps, taxInclusive) : 0;
     return { key, gross, lineDiscount, cartDiscountShare, net, tax, total: taxInclusive ? net : net + tax };
   });
 
@@ -88,7 +88,7 @@ export function cartTotals(
  */
 export function allocateByWeights(amount: number, weights: readonly number[]): number[] {
   const total = sumOf(weights);
-  if (total <= 0 || amount === 0) return weights.map(() => 0);
+  if (total <= 0) return weights.map(() => 0);
   const exact = weights.map((weight) => (amount * weight) / total);
   const shares = exact.map(Math.floor);
   const byFraction = exact

@@ -1,8 +1,8 @@
 import * as v from 'valibot';
 import type { AppDatabase } from '../../core/database/database.ts';
-import { orUndefined } from '../../core/json.ts';
+import { orUndefined, section, wholeBetween } from '../../core/json.ts';
 import { readSetting } from '../../core/settings.ts';
-import { oneOf, section, serviceCategories, someOf, textsUpTo, wholeBetween } from './stored-values.ts';
+import { oneOf, serviceCategories, someOf, textsUpTo } from './stored-values.ts';
 
 const careServices = [
   'HAIR',

@@ -1,9 +1,9 @@
 import * as v from 'valibot';
 import type { AppDatabase } from '../../core/database/database.ts';
-import { listOf, orUndefined } from '../../core/json.ts';
+import { listOf, orUndefined, section, wholeBetween } from '../../core/json.ts';
 import { readSetting } from '../../core/settings.ts';
 import { compareText, firstLetters } from '../../core/texts.ts';
-import { oneOf, section, serviceCategories, someOf, textsUpTo, wholeBetween } from './stored-values.ts';
+import { oneOf, serviceCategories, someOf, textsUpTo } from './stored-values.ts';
 
 const petServices = ['GROOMING', 'BOARDING', 'DAYCARE', 'SHOP', 'TRANSPORT', 'HOME_GROOMING'] as const;
 export type PetService = (typeof petServices)[number];

@@ -1,16 +1,6 @@
 import * as v from 'valibot';
 import { listOf, type Shape } from '../../core/json.ts';
 
-/** An object of which all may be missing: the fallbacks of its entries remain. */
-export function section<Entries extends v.ObjectEntries>(entries: Entries) {
-  const shape = v.object(entries);
-  return v.fallback(shape, () => v.parse(shape, {}));
-}
-
-/** A whole number between two others; anything else is the usual one. */
-export const wholeBetween = (least: number, most: number, usual: number) =>
-  v.fallback(v.pipe(v.number(), v.integer(), v.minValue(least), v.maxValue(most)), usual);
-
 /** One of several codes; anything else is the usual one. */
 export const oneOf = <const Code extends string>(codes: readonly Code[], usual: NoInfer<Code>) =>
   v.fallback(v.picklist(codes), usual);

@@ -13,9 +13,9 @@ import type { PickedPhoto } from '../../platform/photos.ts';
 import { call } from '../../screen_pieces/call.ts';
 import { ConfirmDialog } from '../../screen_pieces/confirm-dialog.tsx';
 import { usePhotoPicker } from '../../screen_pieces/photo-picker.tsx';
+import { PhotoPicture } from '../../screen_pieces/photo-picture.tsx';
 import { useAction } from '../../screen_pieces/use-action.ts';
 import { type PaymentProof, proofStorageText, purgeDateText } from '../payment-proofs/payment-proof.ts';
-import { PhotoPicture } from './photo-picture.tsx';
 import { ZoomArea } from './zoom-area.tsx';
 
 /** One proof in full. It closes when its photo is replaced or deleted. */

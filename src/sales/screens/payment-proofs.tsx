@@ -13,12 +13,12 @@ import { call } from '../../screen_pieces/call.ts';
 import { reportError } from '../../screen_pieces/error-reports.ts';
 import { useFeedback } from '../../screen_pieces/feedback.tsx';
 import { type ChosenPhotos, usePhotoPicker } from '../../screen_pieces/photo-picker.tsx';
+import { PhotoPicture } from '../../screen_pieces/photo-picture.tsx';
 import { useAction } from '../../screen_pieces/use-action.ts';
 import { useRead } from '../../screen_pieces/use-read.ts';
 import { proofSummary } from '../payment-proofs/payment-proof.ts';
 import type { ProvablePayment } from '../payment-proofs/sale-proofs.ts';
 import { PaymentProofViewer } from './payment-proof-viewer.tsx';
-import { PhotoPicture } from './photo-picture.tsx';
 
 interface PaymentProofFieldProps {
   photo: PickedPhoto | null;

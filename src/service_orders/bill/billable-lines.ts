@@ -1,6 +1,6 @@
 import type { AppDatabase } from '../../core/database/database.ts';
 import { groupBy } from '../../core/group-by.ts';
-import { approvalsOfOrders, isApprovableLine, type LineApproval, latestApprovalsByLine } from '../line-approvals.ts';
+import { allAnswers, isApprovableLine, type LineApproval, latestApprovalsByLine } from '../line-approvals.ts';
 import { linesOfOrders, type OrderLine, type ServiceOrder } from '../order-records.ts';
 
 /** The ids of an order's lines by what the customer has to do with them. */
@@ -51,7 +51,7 @@ export const billableServiceOrderLines = (database: AppDatabase, order: AnyOrder
 export function billableLinesOfOrders(database: AppDatabase, orders: readonly AnyOrder[]): Map<string, BillableLines> {
   const ids = orders.map(({ id }) => id);
   const linesOf = linesOfOrders(database, ids);
-  const approvalsOf = groupBy(approvalsOfOrders(database, ids), ({ order_id }) => order_id);
+  const approvalsOf = groupBy(allAnswers(database, ids), ({ order_id }) => order_id);
   return new Map(
     orders.map(({ id, kind }) => {
       const lines = linesOf.get(id) ?? [];

@@ -5,7 +5,7 @@ import { formatRupiah } from '../../core/formats.ts';
 import { stableTextId } from '../../core/ids.ts';
 import { readJson, wholeNumber } from '../../core/json.ts';
 import { freeServiceLabel } from '../../pos/order-payment-summary.ts';
-import { approvalsOfOrders, type LineApproval } from '../line-approvals.ts';
+import { allAnswers, type LineApproval } from '../line-approvals.ts';
 import { getServiceOrderRow, type OrderLine, type ServiceOrder, serviceOrderLines } from '../order-records.ts';
 import { splitLinesByApproval } from './billable-lines.ts';
 import { estimateTotalOfLines } from './line-totals.ts';
@@ -45,7 +45,7 @@ const toldBillShape = v.object({
 /** Keeps with the order what its customer has just been told, since their page can't work out a bill. */
 export function keepToldBill(database: AppDatabase, orderId: string, payment: ToldBill): void {
   const order = getServiceOrderRow(database, orderId);
-  const restsOn = whatBillRestsOn(order, serviceOrderLines(database, orderId), approvalsOfOrders(database, [orderId]));
+  const restsOn = whatBillRestsOn(order, serviceOrderLines(database, orderId), allAnswers(database, [orderId]));
   const told_bill = JSON.stringify({ ...v.parse(toldBillShape, payment), restsOn });
   if (told_bill !== order.told_bill) updateWhere(database, 'service_orders', { told_bill }, 'id = ?', [orderId]);
 }

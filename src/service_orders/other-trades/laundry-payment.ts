@@ -5,8 +5,7 @@ import type { AppDatabase } from '../../core/database/database.ts';
 import { runInTransaction } from '../../core/database/transaction.ts';
 import { invalidError } from '../../core/errors.ts';
 import type { RequestContext } from '../../core/request-context.ts';
-import { hasSetting, readSetting, writeSetting } from '../../core/settings.ts';
-import type { Upgrade } from '../../core/upgrades.ts';
+import { readSetting, writeSetting } from '../../core/settings.ts';
 
 /** When customers pay for their laundry. */
 export const laundryPaymentModes = {
@@ -70,13 +69,3 @@ export function setLaundryPayment(context: RequestContext, option: LaundryPaymen
 
 /** Customers of a workshop pay when they fetch their vehicle. */
 export const workshopPayment: LaundryPaymentOption = { mode: 'AT_PICKUP', revenueAt: 'PICKUP' };
-
-/** For workshops that are older than this setting. */
-export const workshopPaymentUpgrade: Upgrade = {
-  key: 'upgrade_workshop_payment',
-  needsStore: true,
-  businessType: 'WORKSHOP',
-  run: (database) => {
-    if (!hasSetting(database, settingKey)) writeSetting(database, settingKey, workshopPayment);
-  },
-};

@@ -13,12 +13,7 @@ import { addTables } from '../../testing/test-tables.ts';
 import { getServiceOrderRow, serviceOrderLines } from '../order-records.ts';
 import { builtInConditions, itemCareConfig, itemTypeLabels } from './item-care.ts';
 import { laundryCatalogSettings } from './laundry-catalog.ts';
-import {
-  type LaundryPaymentOption,
-  laundryPayment,
-  setLaundryPayment,
-  workshopPaymentUpgrade,
-} from './laundry-payment.ts';
+import { type LaundryPaymentOption, laundryPayment, setLaundryPayment } from './laundry-payment.ts';
 import { serviceOrderQuotaPreview } from './quota-preview.ts';
 
 test('packages of laundry pay what they are for, the one that runs out first before the others', () => {
@@ -145,16 +140,6 @@ test('a laundry decides when its customers pay', () => {
   workAs(store, addStaff(store, 'Budi', 'CASHIER'));
   expect(() => setLaundryPayment(store.context, unknown)).toThrow('Anda tidak memiliki akses');
   expect(laundryPayment(database)).toEqual(upfront);
-});
-
-test('older workshops are told once when their customers pay, and keep what they have chosen', () => {
-  const { database } = openWorkshop();
-  database.execute("DELETE FROM settings WHERE key = 'laundry.payment'");
-  workshopPaymentUpgrade.run(database);
-  expect(laundryPayment(database)).toEqual({ mode: 'AT_PICKUP', revenueAt: 'PICKUP' });
-  writeSetting(database, 'laundry.payment', { mode: 'UPFRONT', revenueAt: 'PICKUP' });
-  workshopPaymentUpgrade.run(database);
-  expect(laundryPayment(database).mode).toBe('UPFRONT');
 });
 
 test('each condition says what the customer accepts with it', () => {

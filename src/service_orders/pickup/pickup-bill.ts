@@ -19,7 +19,7 @@ import { serviceOrderDiscount } from '../bill/order-discount.ts';
 import type { ServiceOrderPaymentState } from '../bill/payment-state.ts';
 import { cashierDiscountNeedsApproval, serviceOrderPaymentState } from '../bill/read-payment-state.ts';
 import { agreedBeforeRefusal, agreedBeforeText } from '../former-prices.ts';
-import { approvalsOfOrders } from '../line-approvals.ts';
+import { allAnswers } from '../line-approvals.ts';
 import { getVisibleOrder, requireCashierRight } from '../order-guards.ts';
 import { type OrderLine, type ServiceOrder, serviceOrderLines } from '../order-records.ts';
 import { quotaUnitLabel } from '../other-trades/laundry-quota.ts';
@@ -151,7 +151,7 @@ function workOfNobody(
 
 function refusedTexts(database: AppDatabase, order: ServiceOrder): string[] {
   const lines = serviceOrderLines(database, order.id);
-  const former = agreedBeforeRefusal(order, lines, approvalsOfOrders(database, [order.id]));
+  const former = agreedBeforeRefusal(order, lines, allAnswers(database, [order.id]));
   return lines.flatMap(({ id, description }) => {
     const price = former.get(id);
     return price ? `${description} ditolak. ${agreedBeforeText(lineTotal(price))}.` : [];

@@ -8,7 +8,7 @@ import { daysAgo } from '../../core/time.ts';
 import { estimateTotalOfLines } from '../bill/line-totals.ts';
 import { catchAllVariantIds } from '../catch-all-variants.ts';
 import { soldAs } from '../kept-lines.ts';
-import { approvalsOfOrders, isDeclinedSql, latestApprovalsByLine } from '../line-approvals.ts';
+import { allAnswers, isDeclinedSql, latestApprovalsByLine } from '../line-approvals.ts';
 import { workshopKindsSql } from '../order-kinds.ts';
 import { linesOfOrders, type OrderLine, type ServiceOrder } from '../order-records.ts';
 
@@ -44,7 +44,7 @@ export function unbilledOrders(context: RequestContext): UnbilledOrder[] {
   );
   const ids = orders.map(({ id }) => id);
   const linesOf = linesOfOrders(database, ids);
-  const answers = latestApprovalsByLine(approvalsOfOrders(database, ids));
+  const answers = latestApprovalsByLine(allAnswers(database, ids));
   return orders.flatMap((order) => {
     const wanted = (linesOf.get(order.id) ?? []).filter(({ id }) => answers.get(id)?.decision !== 'DECLINED');
     // No vehicle leaves before its findings have a price, and each price an answer: what lacks one came later.

@@ -2,7 +2,7 @@ import OnServer from '@mui/icons-material/CloudDone';
 import ButtonBase from '@mui/material/ButtonBase';
 import Typography from '@mui/material/Typography';
 import { useNavigator } from 'kovani_mobile_ui';
-import { PhotoPicture } from '../../sales/screens/photo-picture.tsx';
+import { PhotoPicture } from '../../screen_pieces/photo-picture.tsx';
 import type { OrderPhoto } from '../photos/order-photo.ts';
 import { OrderPhotoViewer, photoCaption } from './order-photo-viewer.tsx';
 import { useOrderPhoto, useOrderPhotoRemoval } from './use-order-photo.tsx';

@@ -3,8 +3,8 @@ import Button from '@mui/material/Button';
 import Typography from '@mui/material/Typography';
 import { CenteredNotice, MaxWidthContainer, Screen, useClose } from 'kovani_mobile_ui';
 import { formatDayMonthTime } from '../../core/dates.ts';
-import { PhotoPicture } from '../../sales/screens/photo-picture.tsx';
 import { ZoomArea } from '../../sales/screens/zoom-area.tsx';
+import { PhotoPicture } from '../../screen_pieces/photo-picture.tsx';
 import { isPhotoStage, type OrderPhoto, orderPhotoLabels } from '../photos/order-photo.ts';
 import { useOrderPhoto, useOrderPhotoRemoval } from './use-order-photo.tsx';
 

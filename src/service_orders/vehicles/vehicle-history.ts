@@ -6,7 +6,7 @@ import type { StampProgress } from '../../core/stamp-progress.ts';
 import { shownPhone } from '../../customers/customer-view.ts';
 import { staffNames } from '../../staff/staff-names.ts';
 import { totalsOfOrders } from '../bill/estimate-bill.ts';
-import { approvalsOfOrders, latestApprovalsByLine } from '../line-approvals.ts';
+import { allAnswers, latestApprovalsByLine } from '../line-approvals.ts';
 import { linesOfOrders, type ServiceOrder } from '../order-records.ts';
 import { carWashStampProgress, isFreeWash } from '../other-trades/free-wash.ts';
 import { mechanicOfLine } from '../take-on-work.ts';
@@ -89,7 +89,7 @@ function visitsOf(context: RequestContext, vehicleId: string, limit: number): Pr
   );
   const ids = orders.map(({ id }) => id);
   const linesOf = linesOfOrders(database, ids);
-  const latest = latestApprovalsByLine(approvalsOfOrders(database, ids));
+  const latest = latestApprovalsByLine(allAnswers(database, ids));
   const totals = totalsOfOrders(context, ids);
   const staff = staffNames(database);
   return orders.map((order) => {

@@ -1,7 +1,7 @@
 import Close from '@mui/icons-material/Close';
 import Box from '@mui/material/Box';
 import IconButton from '@mui/material/IconButton';
-import { PhotoPicture } from '../../sales/screens/photo-picture.tsx';
+import { PhotoPicture } from '../../screen_pieces/photo-picture.tsx';
 
 interface ReportPhotoProps {
   photo: Uint8Array;

@@ -7,7 +7,7 @@ import { billEstimate } from '../../service_orders/bill/estimate-bill.ts';
 import { lineTotal } from '../../service_orders/bill/line-totals.ts';
 import type { OrderBill } from '../../service_orders/bill/order-bill.ts';
 import { formerAnswers, priceChangeText } from '../../service_orders/former-prices.ts';
-import { approvalsOfOrders, type LineApproval } from '../../service_orders/line-approvals.ts';
+import { allAnswers, type LineApproval } from '../../service_orders/line-approvals.ts';
 import { linesToAsk } from '../../service_orders/lines-to-ask.ts';
 import { answerOnPageText } from '../../service_orders/messages-of-orders.ts';
 import { orderCustomer } from '../../service_orders/order-customer.ts';
@@ -26,7 +26,7 @@ interface EstimateMessage {
 export function buildEstimateMessage(context: RequestContext, order: ServiceOrder, withLink: boolean): EstimateMessage {
   const { database } = context;
   const all = serviceOrderLines(database, order.id);
-  const answers = approvalsOfOrders(database, [order.id]);
+  const answers = allAnswers(database, [order.id]);
   const { summary } = billableServiceOrderLines(database, order);
   const undecided = linesToAsk(order, all, answers);
   const isQuestion = undecided.length > 0;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { serviceOrderApprovals } from '../../service_orders/line-approvals.ts';
+import { standingAnswers } from '../../service_orders/line-approvals.ts';
 import { SyncedDevices } from '../../testing/synced-devices.ts';
 import { addOrder, addOrderLine } from '../../testing/test-orders.ts';
 
@@ -15,7 +15,7 @@ test('a customer agrees only to what they were told, also when a colleague has j
 
   const approve = () => counter.store.call.workshop.approveEstimate(order);
   await expect(approve()).rejects.toThrow('Estimasi baru saja diubah di HP lain');
-  expect(serviceOrderApprovals(counter.store.database, order)).toEqual([]);
+  expect(standingAnswers(counter.store.database, order)).toEqual([]);
   await approve();
-  expect(serviceOrderApprovals(counter.store.database, order)).toHaveLength(2);
+  expect(standingAnswers(counter.store.database, order)).toHaveLength(2);
 });

@@ -1,7 +1,7 @@
 import type { AppDatabase } from '../../core/database/database.ts';
 import { AppError } from '../../core/errors.ts';
 import type { RequestContext } from '../../core/request-context.ts';
-import { answerSummary, serviceOrderApprovals } from '../../service_orders/line-approvals.ts';
+import { answerSummary, standingAnswers } from '../../service_orders/line-approvals.ts';
 import { serviceOrderLines } from '../../service_orders/order-records.ts';
 import { underClaims } from '../../sync/claims.ts';
 
@@ -14,12 +14,12 @@ export const hearCustomerFirst =
   <Args extends unknown[], Result>(answer: (context: RequestContext, orderId: string, ...args: Args) => Result) =>
   (context: RequestContext, orderId: string, ...args: Args): Promise<Result> => {
     const { database, services } = context;
-    const known = new Set(serviceOrderApprovals(database, orderId).map(({ id }) => id));
+    const known = new Set(standingAnswers(database, orderId).map(({ id }) => id));
     const told = pricesOf(database, orderId);
     const refusal = (device: string) =>
       `Jawaban pelanggan sedang dicatat di perangkat ${device}. Coba lagi beberapa detik lagi.`;
     return underClaims(services, [{ key: `answer:${orderId}`, refusal }], () => {
-      const news = serviceOrderApprovals(database, orderId).filter(({ id }) => !known.has(id));
+      const news = standingAnswers(database, orderId).filter(({ id }) => !known.has(id));
       if (news.length > 0) {
         throw new AppError(
           'ANSWERED_MEANWHILE',

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { updateWhere } from '../../core/database/rows.ts';
 import { nowIso } from '../../core/time.ts';
 import { billableServiceOrderLines } from '../../service_orders/bill/billable-lines.ts';
-import { latestApprovalsByLine, serviceOrderApprovals } from '../../service_orders/line-approvals.ts';
+import { latestApprovalsByLine, standingAnswers } from '../../service_orders/line-approvals.ts';
 import { getServiceOrderRow } from '../../service_orders/order-records.ts';
 import { addLineApproval, addOrder, addOrderLine } from '../../testing/test-orders.ts';
 import { expectRefusals, storedData } from '../../testing/test-sales.ts';
@@ -25,7 +25,7 @@ const record = (
   ...args: Parameters<typeof store.call.workshop.recordLineDecisions> extends [string, ...infer Rest] ? Rest : never
 ) => store.call.workshop.recordLineDecisions(order, ...args);
 const decisions = () => {
-  const latest = latestApprovalsByLine(serviceOrderApprovals(store.database, order));
+  const latest = latestApprovalsByLine(standingAnswers(store.database, order));
   return [oil, brakes].map((line) => latest.get(line)?.decision);
 };
 const rows = () =>

@@ -14,8 +14,8 @@ import { noteWorkDone, recallReadyWork, undoneWhenReady } from '../../service_or
 import { agreedBeforeRefusal, type FormerPrice } from '../../service_orders/former-prices.ts';
 import {
   agreedLines,
+  allAnswers,
   answerSummary,
-  approvalsOfOrders,
   isApprovableLine,
   latestApprovalsByLine,
   withdrawApprovals,
@@ -72,7 +72,7 @@ export function recordLineDecisions(
     requireChangeableOrder(context, order);
     recallReadyWork(database, order);
     const lines = serviceOrderLines(database, orderId);
-    const answers = approvalsOfOrders(database, [orderId]);
+    const answers = allAnswers(database, [orderId]);
     const latest = latestApprovalsByLine(answers);
     const agreed = agreedLines(answers);
     const agreedByLink = agreedLines(answers.filter((answer) => answer.channel === 'LINK'));

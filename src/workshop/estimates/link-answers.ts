@@ -4,7 +4,7 @@ import { currentLocationIdOrNull } from '../../core/location.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import { readMetaList, writeMeta } from '../../core/settings.ts';
 import { daysAgo } from '../../core/time.ts';
-import { approvalsOfOrders } from '../../service_orders/line-approvals.ts';
+import { allAnswers } from '../../service_orders/line-approvals.ts';
 import { linesToAsk } from '../../service_orders/lines-to-ask.ts';
 import { getServiceOrderRow, serviceOrderLines } from '../../service_orders/order-records.ts';
 
@@ -75,7 +75,7 @@ function noticeOf(database: AppDatabase, answers: readonly LinkAnswer[]): Approv
     customerName,
     approved: count('APPROVED'),
     declined: count('DECLINED'),
-    waiting: linesToAsk(order, serviceOrderLines(database, orderId), approvalsOfOrders(database, [orderId])).length,
+    waiting: linesToAsk(order, serviceOrderLines(database, orderId), allAnswers(database, [orderId])).length,
   };
 }
 

@@ -1,7 +1,7 @@
 import { formatRupiah, roundHalfAwayFromZero } from '../../core/formats.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import { estimateTotalOfLines } from '../../service_orders/bill/line-totals.ts';
-import { latestApprovalsByLine, serviceOrderApprovals } from '../../service_orders/line-approvals.ts';
+import { latestApprovalsByLine, standingAnswers } from '../../service_orders/line-approvals.ts';
 import { type ServiceOrder, serviceOrderLines } from '../../service_orders/order-records.ts';
 import { type WorkshopSettings, workshopSettings } from '../../store/workshop-settings.ts';
 
@@ -11,7 +11,7 @@ export const partDepositAmount = ({ partDeposit }: Pick<WorkshopSettings, 'partD
 
 /** The same for an order, once the given line is ordered too. */
 export function partDepositRequired({ database }: RequestContext, orderId: string, lineId: string): number {
-  const latest = latestApprovalsByLine(serviceOrderApprovals(database, orderId));
+  const latest = latestApprovalsByLine(standingAnswers(database, orderId));
   const ordered = serviceOrderLines(database, orderId).filter(
     ({ id, special_order }) => (id === lineId || special_order === 1) && latest.get(id)?.decision !== 'DECLINED',
   );

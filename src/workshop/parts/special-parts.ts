@@ -10,7 +10,7 @@ import { formatNumericDate } from '../../printing/receipt-lines.ts';
 import { requireSupplier } from '../../purchasing/supplier-records.ts';
 import { pendingSpecialOrderParts, queueOrderAutoMessage } from '../../service_orders/change-status.ts';
 import { markLaterWorkDone, recallReadyWork } from '../../service_orders/done-work.ts';
-import { latestApprovalsByLine, serviceOrderApprovals } from '../../service_orders/line-approvals.ts';
+import { latestApprovalsByLine, standingAnswers } from '../../service_orders/line-approvals.ts';
 import { getVisibleOrder } from '../../service_orders/order-guards.ts';
 import {
   addServiceOrderEvent,
@@ -81,7 +81,7 @@ export function orderSpecialPart(
 }
 
 function requireWanted(database: AppDatabase, { id, order_id, description }: OrderLine): void {
-  const latest = latestApprovalsByLine(serviceOrderApprovals(database, order_id));
+  const latest = latestApprovalsByLine(standingAnswers(database, order_id));
   if (latest.get(id)?.decision === 'DECLINED') throw invalidError(`"${description}" ditolak pelanggan`);
 }
 
