@@ -147,7 +147,8 @@ test('what is done and billed can’t be refused any more by who was never asked
     /Yang ditanyakan.*Rp50\.000.*Total servis jadi.*Rp250\.000.*Kampas rem<small>Sudah dikerjakan/s,
   );
   await answer([...none, ['digits', '7890']]);
-  await devices.sync(counter);
+  // Nobody has said yes to what was done.
+  expect(await decisions()).toMatchObject([{ channel: 'DONE', customer_name: null }, { customer_name: 'Siti <b>' }]);
   expect((await call.workshop.newLinkApprovalNotices()).map(approvalNoticeText)).toEqual([
     'Siti <b> menyetujui 0 dari 1 item (WO-1)',
   ]);

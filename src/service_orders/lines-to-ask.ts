@@ -44,6 +44,9 @@ export const yesToDone = (line: OrderLine, at: string) => ({
   decision: 'APPROVED',
   channel: 'DONE',
   customer_id: null,
+  customer_name: null,
+  ip_hash: null,
+  user_agent: null,
   qty_milli: Math.min(Number(line.done_milli), line.qty_milli),
   deleted_at: isDone(line) ? null : at,
 });
