@@ -16,6 +16,7 @@ import { serviceDueText } from '../../service_orders/service-due-text.ts';
 import { vehicleDescription } from '../../service_orders/vehicles/vehicle-text.ts';
 import type { KnownVehicle } from '../plate-lookup.ts';
 import type { VehicleWorkshopHistory } from '../vehicle-workshop-history.ts';
+import { useWarrantyClaim } from './use-warranty-claim.tsx';
 
 interface VehicleSummaryCardProps {
   known: KnownVehicle;
@@ -25,7 +26,7 @@ interface VehicleSummaryCardProps {
 
 /** Which vehicle it is and whose, what was done last, what is due, and what the customer may say yes to today. */
 export function VehicleSummaryCard({ known, action }: VehicleSummaryCardProps) {
-  const openOrder = useOpenOrder();
+  const claim = useWarrantyClaim();
   const { vehicle, recent, history } = known;
   const { owner, washCard } = recent;
   const { lastKm, nextService, advice, warranties, declined, washCount } = history;
@@ -62,11 +63,12 @@ export function VehicleSummaryCard({ known, action }: VehicleSummaryCardProps) {
         <ListItemButton
           key={orderId + until}
           data-testid="vehicle-warranty"
-          onClick={() => openOrder(orderId)}
+          onClick={() => claim(vehicle.id)}
           sx={{ mx: -1.5, px: 1.5 }}
         >
           <ListItemText
             primary={`Masih garansi: ${work} s.d. ${until}`}
+            secondary="Rusak lagi? Ketuk untuk klaim garansi"
             slotProps={{ primary: { sx: { fontWeight: 700 } } }}
           />
           <ChevronRight />
