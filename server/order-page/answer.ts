@@ -13,7 +13,7 @@ import { addRows } from '../sync/add-rows.ts';
 import { lockLog } from '../sync/store-log.ts';
 import { countTry, forgetTries } from './answer-tries.ts';
 import { type FoundOrder, findOrder } from './find-order.ts';
-import { linesOfMark, markOf, shownEstimate } from './shown-estimate.ts';
+import { linesOfMark, markOf, shownEstimate, wholeWork } from './shown-estimate.ts';
 
 /** What a customer has sent from the page of an order. */
 export interface CustomerAnswer {
@@ -119,11 +119,11 @@ async function noteAnswer(
   const { storeId, order, customer } = found;
   const { asked } = shownEstimate(found);
   const at = nowIso();
-  const approvalOf = (line: (typeof asked)[number], answer: Partial<Row<'service_order_approvals'>> = {}) => ({
+  type Answer = Row<'service_order_approvals'>;
+  const approvalOf = (line: (typeof asked)[number], answer: Pick<Answer, 'decision'> & Partial<Answer>) => ({
     id: uuidV7(),
     order_id: order.id,
     line_id: line.id,
-    decision: approved.includes(line.id) ? 'APPROVED' : 'DECLINED',
     channel: 'LINK',
     estimate_rev: workshopDetails(order).estimateRev,
     decided_by_user_id: null,
@@ -143,7 +143,11 @@ async function noteAnswer(
     ...answer,
   });
   const done = doneUnasked(order, found.lines, found.approvals).map((line) => approvalOf(line, yesToDone(line, at)));
-  const approvals = [...done, ...asked.map((line) => approvalOf(line))];
+  const said = wholeWork(asked).flatMap(({ id, halves }) => {
+    const decision = approved.includes(id) ? 'APPROVED' : 'DECLINED';
+    return halves.map((line) => approvalOf(line, { decision }));
+  });
+  const approvals = [...done, ...said];
   const event: Row<'service_order_events'> = {
     id: uuidV7(),
     order_id: order.id,

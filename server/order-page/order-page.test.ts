@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { updateWhere } from '../../src/core/database/rows.ts';
 import { sendNewPhotos } from '../../src/core/photos/photo-housekeeping.ts';
-import { getServiceOrderRow } from '../../src/service_orders/order-records.ts';
+import { getServiceOrderRow, serviceOrderLines } from '../../src/service_orders/order-records.ts';
 import { orderPhotoKind } from '../../src/service_orders/photos/order-photo-kind.ts';
 import { workshopDetails } from '../../src/service_orders/workshop-details.ts';
 import { saveWorkshopSettings } from '../../src/store/workshop-settings.ts';
@@ -9,12 +9,14 @@ import { type Device, SyncedDevices } from '../../src/testing/synced-devices.ts'
 import { addCustomer } from '../../src/testing/test-customers.ts';
 import { addOrder, addOrderLine, pickup } from '../../src/testing/test-orders.ts';
 import { type TestSale, takeBack } from '../../src/testing/test-sales.ts';
+import { addStaff } from '../../src/testing/test-staff.ts';
 import { approvalNoticeText } from '../../src/workshop/estimates/link-answers.ts';
 import { readSettings } from '../settings.ts';
 import { subscriptionTo } from '../testing/subscription.ts';
 import { database } from '../testing/test-database.ts';
 import { openStore, startServer, TestDevice } from '../testing/test-server.ts';
 import { createOrderPages } from './routes.ts';
+import { markOf } from './shown-estimate.ts';
 
 const connection = { incoming: { socket: { remoteAddress: '127.0.0.1' } } };
 
@@ -103,6 +105,26 @@ test('what the counter has noted meanwhile isn’t asked again, and stays', asyn
   expect((await answer([...none, ['digits', '7890']], text)).text).toContain('Estimasi sudah berubah');
   expect((await answer([...none, ['digits', '7890']])).status).toBe(303);
   expect((await answer([...none, ['digits', '7890']], text)).status).toBe(303);
+});
+
+test('work that two mechanics share is one question, also on a page from before, and the answer holds for each half', async () => {
+  const { text } = await open();
+  const { call, database } = counter.store;
+  const lines = () => serviceOrderLines(database, order);
+  const amounts = async () => {
+    await devices.sync(counter);
+    return [...(await open()).text.matchAll(/<\/td>\s*<td>(.*?)<\/td>/g)].map(([, amount]) => amount);
+  };
+  await devices.on(counter, () => call.workshop.splitLine(order, oil, null));
+  const half = String(lines().find(({ id }) => ![oil, brakes].includes(id))?.id);
+  await devices.on(counter, () => call.workshop.splitLine(order, half, addStaff(counter.store, 'Budi', 'PETUGAS')));
+  expect(await amounts()).toEqual(['Rp50.000', 'Rp80.000', 'Rp130.000']);
+  // Version 0.3.6 asked about each half.
+  const former = `name="mark" value="${lines().map(markOf).join('_')}"`;
+  expect((await answer([...yes, ['approved', oil]], former)).text).toContain('Estimasi sudah berubah');
+  await answer([...yes, ['approved', brakes]], text);
+  expect(await amounts()).toEqual(['Tidak dikerjakan', 'Rp80.000', 'Rp80.000']);
+  expect((await decisions()).map(({ line_id }) => line_id === brakes)).toEqual([true, false, false, false]);
 });
 
 test('who agrees to more work once the vehicle stands ready doesn’t come before that is done', async () => {

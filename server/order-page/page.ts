@@ -4,7 +4,7 @@ import { invitePage } from '../../src/core/config/maker-pages.ts';
 import { formatQtyMilli, formatRupiah } from '../../src/core/formats.ts';
 import { isClosed, orderStatusOnScreen } from '../../src/core/order-statuses.ts';
 import { inviteSentence } from '../../src/printing/invite-texts.ts';
-import { estimateTotalOfLines, lineTotal } from '../../src/service_orders/bill/line-totals.ts';
+import { estimateTotalOfLines } from '../../src/service_orders/bill/line-totals.ts';
 import { billRows, toldBill } from '../../src/service_orders/bill/told-bill.ts';
 import { newWorkAmong } from '../../src/service_orders/done-work.ts';
 import { formerAnswers, priceChangeText } from '../../src/service_orders/former-prices.ts';
@@ -15,7 +15,7 @@ import { workshopDetails } from '../../src/service_orders/workshop-details.ts';
 import { pageStyle } from '../page-style.ts';
 import { type CustomerAnswer, lastDigits } from './answer.ts';
 import type { FoundOrder } from './find-order.ts';
-import { type ShownEstimate, shownEstimate } from './shown-estimate.ts';
+import { type ShownEstimate, shownEstimate, wholeWork } from './shown-estimate.ts';
 
 type Html = ReturnType<typeof html>;
 type Line = FoundOrder['lines'][number];
@@ -154,9 +154,11 @@ ${isBeforeFree && html`<small>belum dipotong servis gratis</small>`}</td>
 
 function questionSection(found: FoundOrder, { asked, settled, mark }: ShownEstimate, refused: Refused | null): Html {
   const former = formerAnswers(found.order, found.approvals);
-  const question = (line: Line, name: Html | string) => {
+  const questions = wholeWork(asked);
+  const question = (line: (typeof questions)[number], name: Html | string) => {
     const formerly = former.get(line.id);
-    return row(line, name, formatRupiah(lineTotal(line)), formerly ? priceChangeText(line, formerly) : null);
+    const total = formatRupiah(estimateTotalOfLines(line.halves));
+    return row(line, name, total, formerly ? priceChangeText(line, formerly) : null);
   };
   const agreed = settled.filter(({ state, unit_price }) => state === 'agreed' && unit_price > 0);
   // What is asked about later isn't what the card pays.
@@ -165,7 +167,7 @@ function questionSection(found: FoundOrder, { asked, settled, mark }: ShownEstim
     html`${totalRow(found, isFirst ? label : 'Yang ditanyakan', asked, isFirst)}${!isFirst && totalRow(found, 'Total servis jadi', [...agreed, ...asked], true)}`;
   if (!found.isInTouch || lastDigits(found.customer?.phone) === null) {
     return html`<section><h2>Perlu persetujuan Anda</h2>
-<table>${asked.map((line) => question(line, line.description))}${totals('Total')}</table>
+<table>${questions.map((line) => question(line, line.description))}${totals('Total')}</table>
 <p>Sampaikan jawaban Anda langsung ke bengkel.</p></section>`;
   }
   const ticked = refused?.answer.mark === mark ? refused.answer.approved : asked.map(({ id }) => id);
@@ -175,7 +177,7 @@ function questionSection(found: FoundOrder, { asked, settled, mark }: ShownEstim
 <p>Centang yang boleh dikerjakan. Yang tidak dicentang tidak dikerjakan. Masih ragu? Hubungi bengkel dulu.</p>
 <form method="post" autocomplete="off">
 <input type="hidden" name="mark" value="${mark}">
-<table>${asked.map((line) => question(line, tick(line)))}${totals('Total semua')}</table>
+<table>${questions.map((line) => question(line, tick(line)))}${totals('Total semua')}</table>
 <label>4 angka terakhir nomor HP Anda
 <input type="tel" name="digits" inputmode="numeric" pattern="[0-9]{4}" maxlength="4" required></label>
 <button class="main" name="answer" value="ticked">Setujui yang dicentang</button>
@@ -187,16 +189,17 @@ function settledSection(found: FoundOrder, { asked, settled, hasBill }: ShownEst
   const { order, lines, approvals } = found;
   const isCancelled = order.status === 'CANCELLED';
   const agreed = settled.filter(({ state }) => state === 'agreed');
-  const amountOf = (line: ShownEstimate['settled'][number]) => {
+  const works = wholeWork(settled);
+  const amountOf = (line: (typeof works)[number]) => {
     if (line.state === 'declined' || isCancelled) return 'Tidak dikerjakan';
     if (line.state === 'unpriced') return 'Menunggu harga';
-    return line.unit_price === 0 ? 'Gratis' : formatRupiah(lineTotal(line));
+    return line.unit_price === 0 ? 'Gratis' : formatRupiah(estimateTotalOfLines(line.halves));
   };
   const done = asked.length > 0 ? doneUnasked(order, lines, approvals).map(({ id }) => id) : [];
   const remark = (line: Line) => (done.includes(line.id) ? 'Sudah dikerjakan' : warrantyText(order, line));
   const told = hasBill ? toldBill(order, lines, approvals) : null;
   return html`<section><h2>${asked.length > 0 ? 'Pekerjaan & part lain' : 'Pekerjaan & part'}</h2>
-<table>${settled.map((line) => row(line, line.description, amountOf(line), remark(line)))}${hasBill && !isCancelled && totalRow(found, 'Total', agreed, !told)}
+<table>${works.map((line) => row(line, line.description, amountOf(line), remark(line)))}${hasBill && !isCancelled && totalRow(found, 'Total', agreed, !told)}
 ${
   told &&
   billRows(order.kind, agreed, told).map(

@@ -26,9 +26,38 @@ export const markOf = ({ id, description, qty_milli, unit_price }: Line): string
 
 /** The lines about which a mark asks; none when one of them has changed or is gone. */
 export function linesOfMark(lines: readonly Line[], mark: string): Line[] {
-  const questions = new Set(mark.split('_'));
-  const asked = lines.filter((line) => questions.has(markOf(line)));
-  return asked.length === questions.size ? asked : [];
+  const questions = new Map([...lines, ...wholeWork(lines)].map((line) => [markOf(line), line]));
+  const asked = mark.split('_').flatMap((question) => questions.get(question) ?? []);
+  return asked.length === mark.split('_').length ? asked : [];
+}
+
+/** Of both halves, unless one was refused on the page of an earlier version, or returned. */
+const sameColumns = ['variant_id', 'description', 'unit_price', 'state', 'warranty_until_date', 'warranty_until_km'];
+
+/**
+ * To customers, work that two mechanics share is one: they want all of it or nothing. This puts together what `splitLine` has
+ * taken apart, the last half first, as a half may have been shared once more.
+ */
+export function wholeWork<Shown extends Line>(lines: readonly Shown[]): (Shown & { halves: Shown[] })[] {
+  const works = lines.map((line) => ({
+    line,
+    halves: [line],
+    quantity: line.qty_milli,
+    what: JSON.stringify(line, sameColumns),
+    whose: JSON.stringify(line, ['created_at', 'staff_user_id', 'no_mechanic']),
+  }));
+  for (const half of works.toReversed()) {
+    // Its id was made of another's. Those of what an inspection proposes were, too, but all at once and for one mechanic.
+    if (half.line.id[14] !== '8') continue;
+    const isOther = ({ what, whose, quantity }: typeof half) =>
+      [0, 1].includes(quantity - half.quantity) && whose !== half.whose && what === half.what;
+    const work = works.find(isOther);
+    if (!work) continue;
+    work.quantity += half.quantity;
+    work.halves.push(...half.halves);
+    works.splice(works.indexOf(half), 1);
+  }
+  return works.map(({ line, quantity, halves }) => ({ ...line, qty_milli: quantity, halves }));
 }
 
 export function shownEstimate({ order, lines, approvals }: FoundOrder): ShownEstimate {
@@ -43,6 +72,6 @@ export function shownEstimate({ order, lines, approvals }: FoundOrder): ShownEst
       state: billed.includes(line.id) ? 'agreed' : unpriced.includes(line.id) ? 'unpriced' : 'declined',
     })),
     hasBill: order.status !== 'READY' || (asked.length === 0 && pricingBlockerMessage(summary) === null),
-    mark: asked.map(markOf).join('_'),
+    mark: wholeWork(asked).map(markOf).join('_'),
   };
 }

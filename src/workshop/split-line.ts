@@ -34,7 +34,7 @@ export function splitLine(
 
     const now = nowIso();
     const stamps = { created_at: now, updated_at: now };
-    // Two phones may split the same line: it still is one piece of work, in two halves.
+    // Two phones may split the same line: it still is one piece of work, in two halves. Customers see one (`wholeWork`).
     const newLineId = stableTextId(`line-half|${lineId}|${line.updated_at}`);
     if (hasRow(database, 'service_order_lines', newLineId)) {
       // The other half came first, and this one is on its way.
