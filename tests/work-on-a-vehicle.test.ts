@@ -222,5 +222,17 @@ test('the customer decides line by line, a part is ordered and comes, and the ve
   await tap('qty-ok');
   await tap('finding-all');
   await page.getByTestId('wo-total').getByText('Rp205.000').waitFor();
+
+  // She has answered before, and hears of this before it is ready, wherever somebody says so.
+  await tap('order-ready');
+  await page.getByTestId('late-work').getByText('Ganti oli (jasa) - Motor').waitFor();
+  await tap('late-work-ask');
+  await page.goBack();
+  await tap('home-board');
+  await page.getByRole('tab', { name: 'Dikerjakan (1)' }).click();
+  await tap('board-next-B 1234 XYZ');
+  await tap('late-work-agreed');
+  await page.getByRole('button', { name: 'Nanti' }).click();
+  await page.getByRole('tab', { name: 'Dikerjakan (0)' }).waitFor();
   expect(phone.problems).toEqual([]);
 });

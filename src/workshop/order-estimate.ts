@@ -65,6 +65,8 @@ export interface EstimateQuestion {
   awaiting: string[];
   /** The customer has agreed to some of it once, at another price. */
   wasAgreed: boolean;
+  /** The customer has answered something of this order before. */
+  wasAnswered: boolean;
   /** The last message to the customer hasn't left. */
   isUntold: boolean;
   /** How many findings have no price yet: until then nobody can agree to the whole. */
@@ -190,6 +192,7 @@ export function orderEstimate(context: RequestContext, detail: ServiceOrderDetai
         ? {
             awaiting,
             wasAgreed: awaiting.some((id) => agreed.has(id)),
+            wasAnswered: answers.length > 0,
             isUntold: lastMessage?.channel === 'NONE' && lastMessage.status === null,
             unpriced: summary.unpriced.length,
             undone: undone.filter(({ id }) => awaiting.includes(id)).map(({ description }) => description),

@@ -129,11 +129,14 @@ test('who was never asked pays for what was done by then, also once the vehicle 
   await serviceOrders.changeServiceOrderStatus(order, 'IN_PROGRESS');
   const estimate = async () => (await workshop.loadServiceOrder(order)).estimate;
   // Somebody was too quick.
-  expect((await estimate()).question?.awaiting).toEqual([oil, brakes]);
+  expect((await estimate()).question).toMatchObject({ awaiting: [oil, brakes], wasAnswered: false });
   await serviceOrders.changeServiceOrderStatus(order, 'READY');
   await serviceOrders.changeOrderLines(order, { change: [{ id: brakes, qtyMilli: 2000 }] });
   await serviceOrders.changeServiceOrderStatus(order, 'IN_PROGRESS');
   expect((await estimate()).question?.awaiting).toEqual([brakes]);
+  // They were asked before that became two.
+  const yes = { lineId: brakes, decision: 'APPROVED', total: 50_000 } as const;
+  await expect(record([yes], 'IN_STORE')).rejects.toThrow('Harga "Rem" baru saja berubah');
   await record([{ lineId: brakes, decision: 'DECLINED' }], 'PHONE');
   expect(decisions()).toEqual(['APPROVED', 'DECLINED']);
   expect(notes()).toContain('Keputusan pelanggan (telepon): 0 setuju, 1 tolak');

@@ -35,7 +35,7 @@ import { workshopDetails } from '../../service_orders/workshop-details.ts';
 export interface LineDecision {
   lineId: string;
   decision: 'APPROVED' | 'DECLINED';
-  /** What the customer agrees to pay, where they had agreed to another price before they refused this one. */
+  /** What the customer agrees to pay: what it costs now, or what they had agreed to before they refused that. */
   total?: number | undefined;
 }
 

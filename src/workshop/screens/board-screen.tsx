@@ -10,6 +10,7 @@ import { type BoardColumn, BoardColumns } from './board-columns.tsx';
 import { ServiceBoardCard } from './service-board-card.tsx';
 import { useNextService } from './use-next-service.tsx';
 import { usePartsCheck } from './use-parts-check.tsx';
+import { useYesCheck } from './use-yes-check.tsx';
 
 interface BoardScreenProps {
   title: string;
@@ -25,6 +26,7 @@ interface BoardScreenProps {
 /** Jobs in columns; a tap moves each on to the next. */
 export function BoardScreen({ title, board, columnsOf, opened, actions, footer, onMoved }: BoardScreenProps) {
   const { changeStatusAndNotify } = useOrderNotices();
+  const isAgreed = useYesCheck();
   const mayBeReady = usePartsCheck();
   const checkNewWork = useNewWorkCheck();
   const askNextService = useNextService();
@@ -34,7 +36,7 @@ export function BoardScreen({ title, board, columnsOf, opened, actions, footer, 
     return order.road.openAdvice === null || askNextService(order);
   };
   const advance = useAction(async ({ id, status }: BoardCard, next: OrderStatus) => {
-    if (next === 'READY' && !((await mayBeReady(id)) && (await isAdviceAnswered(id)))) return;
+    if (next === 'READY' && !((await isAgreed(id)) && (await mayBeReady(id)) && (await isAdviceAnswered(id)))) return;
     if (status === 'READY') await checkNewWork(id);
     else await changeStatusAndNotify(id, next);
     // The next job has moved up to where the finger is: the second tap of a double tap isn't meant for it.

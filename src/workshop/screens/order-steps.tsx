@@ -23,6 +23,7 @@ import type { ServiceOrderView } from '../order-view.ts';
 import { PartRequestDialog } from './part-request-dialog.tsx';
 import { useNextService } from './use-next-service.tsx';
 import { usePartsCheck } from './use-parts-check.tsx';
+import { useYesCheck } from './use-yes-check.tsx';
 
 interface StepButton {
   id: string;
@@ -61,12 +62,13 @@ export function OrderSteps({ order }: { order: ServiceOrderView }) {
   const { showDialog } = useNavigator();
   const { changeStatusAndNotify, sendOrderNotice } = useOrderNotices();
   const pickUp = usePickup();
+  const isAgreed = useYesCheck();
   const mayBeReady = usePartsCheck();
   const askNextService = useNextService();
   const isAllDone = useNewWorkCheck();
 
   const finish = async () => {
-    if (!(await mayBeReady(id))) return;
+    if (!(await isAgreed(id)) || !(await mayBeReady(id))) return;
     if (!(await askNextService(order))) return;
     await changeStatusAndNotify(id, 'READY');
   };
