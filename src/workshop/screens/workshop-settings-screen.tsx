@@ -133,7 +133,9 @@ function Settings({ settings, reminds, canSendMessages }: WorkshopSettingsPage) 
           id="opt-commission-parts"
           label="Komisi juga dari part"
           hint={
-            'Bawaan: komisi "semua" hanya dari jasa. Part tetap dapat komisi bila diatur khusus per part / kategori.'
+            settings.commissionOnParts
+              ? 'Komisi "semua" sekarang juga dari part. Aturan khusus per part / kategori tetap berlaku.'
+              : 'Bawaan: komisi "semua" hanya dari jasa. Part tetap dapat komisi bila diatur khusus per part / kategori.'
           }
           checked={settings.commissionOnParts}
           onChange={(commissionOnParts) => change({ commissionOnParts })}
