@@ -38,7 +38,7 @@ import { receivableIndexes } from '../receivables/receivable-indexes.ts';
 import { saleIndexes } from '../sales/sale-indexes.ts';
 import { goodsOnVehicles } from '../service_orders/goods-on-vehicles.ts';
 import { approvalIndexes, orderIndexes } from '../service_orders/order-indexes.ts';
-import { registerEarningWork } from '../service_orders/pickup/pickup-bill.ts';
+import { registerEarningWork } from '../service_orders/take-on-work.ts';
 import { vehicleIndexes } from '../service_orders/vehicles/vehicle-indexes.ts';
 import { deletedRowsSchema } from '../sync/deleted-rows.ts';
 import { exchangedRowsSchema } from '../sync/exchanged-rows.ts';

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
 import { commissionRule } from '../testing/test-commissions.ts';
-import { addOrder, addOrderLine } from '../testing/test-orders.ts';
+import { addOrder, addOrderLine, pickup } from '../testing/test-orders.ts';
 import { addGoods, addService } from '../testing/test-products.ts';
 import { addStaff } from '../testing/test-staff.ts';
 import { openWorkshop } from '../testing/test-store.ts';
+import { commissionSaleItems } from './commission-lines.ts';
 
 test('before an order is paid, the cashier reads with which lines somebody would earn a share, and nobody is named', async () => {
   const store = openWorkshop();
@@ -33,4 +34,35 @@ test('before an order is paid, the cashier reads with which lines somebody would
   expect(await unnamed()).toEqual(['Las', 'Oli']);
   store.database.execute("UPDATE service_orders SET kind = 'WARRANTY'");
   expect(await unnamed()).toEqual([]);
+});
+
+test('who does all of the work has fitted the parts, too, and earns with them where parts earn a share', async () => {
+  const store = openWorkshop();
+  const { call } = store;
+  const [joko, budi] = [addStaff(store, 'Joko', 'PETUGAS'), addStaff(store, 'Budi', 'PETUGAS')];
+  await call.commissions.saveCommissionRule(null, commissionRule());
+  const [service, oil] = [addService(store, 'Servis', 50_000), addGoods(store, { name: 'Oli' })];
+  const bringIn = () => {
+    const order = addOrder(store, { status: 'READY' });
+    addOrderLine(store, order, { variant_id: service, staff_user_id: joko });
+    addOrderLine(store, order, { variant_id: oil, description: 'Oli', unit_price: 40_000 });
+    return order;
+  };
+  const earned = () => commissionSaleItems(store.context, '2000', '2100', joko).map(({ commission }) => commission);
+  await call.serviceOrders.pickUpOrder(bringIn(), pickup(90_000));
+  expect(earned()).toEqual([5000]);
+
+  await call.workshop.saveWorkshopSettings({ commissionOnParts: true });
+  const order = bringIn();
+  const ofBudi = addOrderLine(store, order, { staff_user_id: budi });
+  const whoseOil = async () => {
+    const { estimate } = await call.workshop.loadServiceOrder(order);
+    const { withoutMechanic } = await call.serviceOrders.loadPickupBill(order, { discount: null, useQuota: true });
+    return [estimate.lines[1]?.mechanicId, withoutMechanic];
+  };
+  expect(await whoseOil()).toEqual([null, ['Oli']]);
+  await call.serviceOrders.changeOrderLines(order, { remove: [ofBudi] });
+  expect(await whoseOil()).toEqual([joko, []]);
+  await call.serviceOrders.pickUpOrder(order, pickup(90_000));
+  expect(earned()).toEqual([5000, 5000, 4000]);
 });

@@ -5,6 +5,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import { watchedSince } from '../sales/settle-voided-sales.ts';
 import { isDeclinedSql } from './line-approvals.ts';
 import { addServiceOrderEvent, type OrderLine, type ServiceOrder, serviceOrderLines } from './order-records.ts';
+import { partsAmong } from './parts-among.ts';
 
 /**
  * A mechanic who works on an order is credited with all of it that nobody has yet. What was taken from its mechanic stays
@@ -62,6 +63,37 @@ export function leaveToBoth(database: AppDatabase, { id, assignee_user_id }: Ser
  */
 export const mechanicOfLine = ({ staff_user_id, no_mechanic }: OrderLine, ofOrder: string | null): string | null =>
   staff_user_id ?? (no_mechanic === 1 ? null : ofOrder);
+
+/**
+ * Parts that name nobody are by whoever does all of the work that a workshop's customer wants: at the check-in only work gets
+ * a mechanic.
+ */
+export function withMechanicOfParts(
+  database: AppDatabase,
+  { kind, assignee_user_id }: ServiceOrder,
+  lines: readonly OrderLine[],
+  wanted = lines,
+): readonly OrderLine[] {
+  if (kind !== 'WORKSHOP') return lines;
+  const parts = partsAmong(database, lines);
+  const work = wanted.filter(({ id }) => !parts.has(id));
+  const [mechanicId = null, ...others] = new Set(work.map((line) => mechanicOfLine(line, assignee_user_id)));
+  if (others.length > 0) return lines;
+  return lines.map((line) =>
+    parts.has(line.id) ? { ...line, staff_user_id: mechanicOfLine(line, mechanicId) } : line,
+  );
+}
+
+type EarningWorkHook = (database: AppDatabase, lines: readonly OrderLine[]) => OrderLine[];
+
+let registered: EarningWorkHook = () => [];
+
+/** For the room that knows with which work staff earn a share. */
+export function registerEarningWork(hook: EarningWorkHook): void {
+  registered = hook;
+}
+
+export const earningWork: EarningWorkHook = (database, lines) => registered(database, lines);
 
 /** The same for queries on the lines "l" of orders "o". */
 export const mechanicOfLineSql = 'coalesce(l.staff_user_id, iif(l.no_mechanic, NULL, o.assignee_user_id))';

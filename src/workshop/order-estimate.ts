@@ -13,7 +13,7 @@ import type { ServiceOrderDetail } from '../service_orders/order-detail.ts';
 import { pricingBlockerMessage } from '../service_orders/order-guards.ts';
 import type { OrderLine } from '../service_orders/order-records.ts';
 import { partsAmong } from '../service_orders/parts-among.ts';
-import { mechanicOfLine } from '../service_orders/take-on-work.ts';
+import { mechanicOfLine, withMechanicOfParts } from '../service_orders/take-on-work.ts';
 import { staffNames } from '../staff/staff-names.ts';
 import { answerText } from './customer-answer.ts';
 import { type EstimateTotals, estimateTotals } from './estimate-totals.ts';
@@ -114,8 +114,10 @@ function orderLineActions(
 /** `isOpen` says whether the order can be changed at all, and here. */
 export function orderEstimate(context: RequestContext, detail: ServiceOrderDetail, isOpen: boolean): OrderEstimate {
   const { database } = context;
-  const { order, lines } = detail;
+  const { order } = detail;
   const { summary } = billableServiceOrderLines(database, order);
+  const wanted = detail.lines.filter(({ id }) => !summary.declined.includes(id));
+  const lines = withMechanicOfParts(database, order, detail.lines, wanted);
   const answers = allAnswers(database, [order.id]);
   const latest = latestApprovalsByLine(answers);
   const agreed = agreedLines(answers);

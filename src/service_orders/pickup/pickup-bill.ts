@@ -24,7 +24,7 @@ import { getVisibleOrder, requireCashierRight } from '../order-guards.ts';
 import { type OrderLine, type ServiceOrder, serviceOrderLines } from '../order-records.ts';
 import { quotaUnitLabel } from '../other-trades/laundry-quota.ts';
 import { type QuotaPreview, serviceOrderQuotaPreview } from '../other-trades/quota-preview.ts';
-import { mechanicOfLine } from '../take-on-work.ts';
+import { earningWork, mechanicOfLine, withMechanicOfParts } from '../take-on-work.ts';
 import { isMoreThanCashPaid, pickupObstacle } from './pick-up-order.ts';
 
 /** What the cashier may decide before an order is paid. */
@@ -129,23 +129,12 @@ export function loadPickupBill(context: RequestContext, orderId: string, choices
   };
 }
 
-type EarningWorkHook = (database: AppDatabase, lines: readonly OrderLine[]) => OrderLine[];
-
-let earningWork: EarningWorkHook = () => [];
-
-/** For the room that knows with which work staff earn a share. */
-export function registerEarningWork(hook: EarningWorkHook): void {
-  earningWork = hook;
-}
-
 /** Without what somebody has said to be nobody's. */
-function workOfNobody(
-  database: AppDatabase,
-  { kind, assignee_user_id }: ServiceOrder,
-  lines: readonly OrderLine[],
-): string[] {
-  const isNobodys = (line: OrderLine) => line.no_mechanic === 0 && mechanicOfLine(line, assignee_user_id) === null;
-  const nobodys = kind === 'WORKSHOP' ? lines.filter((line) => line.unit_price > 0 && isNobodys(line)) : [];
+function workOfNobody(database: AppDatabase, order: ServiceOrder, lines: readonly OrderLine[]): string[] {
+  if (order.kind !== 'WORKSHOP') return [];
+  const isNobodys = (line: OrderLine) =>
+    line.no_mechanic === 0 && mechanicOfLine(line, order.assignee_user_id) === null;
+  const nobodys = withMechanicOfParts(database, order, lines).filter((line) => line.unit_price > 0 && isNobodys(line));
   return earningWork(database, nobodys).map(({ description }) => description);
 }
 

@@ -7,6 +7,7 @@ import { billServiceOrder } from '../bill/order-bill.ts';
 import type { StoredDiscount } from '../bill/order-discount.ts';
 import type { OrderLine, ServiceOrder } from '../order-records.ts';
 import { quotaQtyUsed, recordQuotaUse } from '../other-trades/laundry-quota.ts';
+import { earningWork, withMechanicOfParts } from '../take-on-work.ts';
 import { authorizeReduction, recordPickupDiscount, reductionText } from './pickup-discount.ts';
 
 /** What the customer and the cashier agree on at the pickup. */
@@ -52,7 +53,11 @@ export function sellOrderLines(
 ): SoldOrderLines {
   const { discount: typed, useQuota, allowPayLater, idempotencyKey } = terms;
   const discount = typed ? typed.discount : agreed;
-  const bill = billServiceOrder(context, order, lines, { discount, free, useQuota });
+  const { database } = context;
+  // Parts that earn nobody a share stay nobody's: they would only fill the pages of commissions.
+  const earning = earningWork(database, withMechanicOfParts(database, order, lines));
+  const credited = lines.map((line) => earning.find(({ id }) => id === line.id) ?? line);
+  const bill = billServiceOrder(context, order, credited, { discount, free, useQuota });
   const approvedBy = authorizeReduction(context, bill, typed, agreed, terms.supervisorCredentials);
   const otherPayments = terms.payments.filter(({ method }) => method !== 'STORE_CREDIT');
   const sale = postSale(context, {
