@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { accountBalance, accountForPaymentMethod, ensureOutletDrawerAccount } from '../cash/cash-accounts.ts';
 import { insertRow } from '../core/database/rows.ts';
 import { currentLocationId, manageOutlet } from '../core/location.ts';
-import { selectPeriodPreset } from '../core/periods.ts';
+import { customPeriod, type PeriodSelection, selectPeriodPreset } from '../core/periods.ts';
 import { nowIso } from '../core/time.ts';
 import { commissionRule, sellWorkOf } from '../testing/test-commissions.ts';
 import { addOrder, addOrderLine, pickup } from '../testing/test-orders.ts';
@@ -160,6 +160,26 @@ test('who was paid for a part of a month gets the rest, and nothing twice', asyn
   await expect(pay(month)).rejects.toMatchObject({ code: 'PAYOUT_OVERLAP' });
   const { text } = await store.call.commissions.loadCommissionSlip(payoutId);
   expect(text).toMatch(/Komisi dihitung: Rp100\.000\nDIBAYAR: Rp130\.000/);
+});
+
+test('what was earned after payday is named in the next period, and paid apart', async () => {
+  const { call } = store;
+  const load = (period: PeriodSelection) =>
+    call.commissions.loadStaffCommission({ staffUserId: joko, period, limit: 1 });
+  const nextWeek = customPeriod(new Date(2026, 2, 16), new Date(2026, 2, 22));
+  // Before anybody is paid with the app, it doesn't know who waits for money.
+  expect((await load(nextWeek)).earlier).toBeNull();
+  await pay();
+  vi.setSystemTime('2026-03-15T12:00:00Z');
+  await sellWorkOf(store, joko, tuneUp);
+  const { earlier } = await load(nextWeek);
+  expect(earlier?.due).toBe(100_000);
+  const period = earlier?.period as PeriodSelection;
+  const evening = await load(period);
+  expect(evening).toMatchObject({ lineCount: 1, due: 100_000, paid: 0 });
+  await pay({ periodFrom: evening.periodFrom, periodTo: evening.periodTo });
+  expect(await load(period)).toMatchObject({ paid: 100_000, isSettled: true });
+  expect((await load(nextWeek)).earlier).toBeNull();
 });
 
 test('what an earlier version paid at noon was paid until noon', async () => {

@@ -1,5 +1,6 @@
 import { type PeriodSelection, periodTimes } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { daysAfter, millisecondsAfter } from '../core/time.ts';
 import { type CommissionLine, commissionSaleItems, earnedWith, isUnpaid } from './commission-lines.ts';
 import { type PaidCommission, paidCommission } from './commission-report.ts';
 import { overlappingPayouts } from './payout-records.ts';
@@ -18,7 +19,15 @@ export interface StaffCommission extends PaidCommission {
   lines: CommissionLine[];
   lineCount: number;
   total: number;
+  /** Null where nothing of it is left unpaid. */
+  earlier: EarlierCommission | null;
   accounts: PayoutAccount[];
+}
+
+/** What came after payday, before the next period. It is paid apart: a payout over both periods would count in both. */
+interface EarlierCommission {
+  period: PeriodSelection;
+  due: number;
 }
 
 /** What one person earned in a period, line by line, and what was paid for it. */
@@ -26,6 +35,10 @@ export function loadStaffCommission(context: RequestContext, wanted: StaffCommis
   const { staffUserId, period, limit } = wanted;
   const [periodFrom, periodTo] = periodTimes(period);
   const lines = commissionSaleItems(context, periodFrom, periodTo, staffUserId);
+  // A payout's period reaches beyond the moment of its payment: what came after that wasn't paid with it.
+  const payouts = overlappingPayouts(context.database, staffUserId, periodFrom, periodTo).filter(({ number }) =>
+    lines.some(({ paidWith }) => paidWith.includes(number)),
+  );
   return {
     periodFrom,
     periodTo,
@@ -33,12 +46,30 @@ export function loadStaffCommission(context: RequestContext, wanted: StaffCommis
     lineCount: lines.length,
     total: earnedWith(lines),
     ...paidCommission(
-      overlappingPayouts(context.database, staffUserId, periodFrom, periodTo),
+      payouts,
       earnedWith(lines.filter(isUnpaid)),
       lines.flatMap(({ paidWith }) => (paidWith.length > 1 ? paidWith : [])),
     ),
+    earlier: earlierCommission(context, staffUserId, periodFrom),
     accounts: listCashAccountsForPayout(context),
   };
+}
+
+/** Looks back 31 days. What was earned before the first payout in them may have been paid without the app. */
+function earlierCommission(context: RequestContext, staffUserId: string, periodFrom: string): EarlierCommission | null {
+  const { firstPaidAt } = context.database.selectOne(
+    `SELECT min(paid_at) AS firstPaidAt FROM commission_payouts
+     WHERE voided_at IS NULL AND paid_at >= ? AND paid_at < ?`,
+    [daysAfter(periodFrom, -31), periodFrom],
+  ) as { firstPaidAt: string | null };
+  if (firstPaidAt === null) return null;
+  const unpaid = commissionSaleItems(context, firstPaidAt, millisecondsAfter(periodFrom, -1), staffUserId).filter(
+    (line) => isUnpaid(line) && line.commission > 0,
+  );
+  const [first, last] = [unpaid[0], unpaid.at(-1)];
+  if (!first || !last) return null;
+  const period = { start: new Date(first.saleAt), end: new Date(last.saleAt), preset: null };
+  return { period, due: earnedWith(unpaid) };
 }
 
 interface PayoutAccount {

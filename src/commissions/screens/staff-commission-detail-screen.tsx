@@ -28,7 +28,7 @@ interface StaffCommissionDetailScreenProps {
 
 /** What one person earned, line by line, and the way to pay it. */
 export function StaffCommissionDetailScreen({ staffUserId, staffName, period }: StaffCommissionDetailScreenProps) {
-  const { showDialog } = useNavigator();
+  const { push, showDialog } = useNavigator();
   const list = useLongSearch({ staffUserId, period });
   const earned = useRead(call.commissions.loadStaffCommission, list.wanted);
   const slip = usePrintOrShare(call.commissions.loadCommissionSlip);
@@ -40,11 +40,24 @@ export function StaffCommissionDetailScreen({ staffUserId, staffName, period }: 
   };
   const title = `Komisi ${staffName}`;
   if (!earned) return <Screen title={title} />;
-  const { lines, lineCount, payouts, repeated } = earned;
+  const { lines, lineCount, earlier, payouts, repeated } = earned;
   return (
     <ListScreen title={title} footer={<Total commission={earned} onPay={() => pay(earned)} />}>
       <ListHead>
         <AmountRow label={periodLabel(period)} value={`${lineCount} layanan`} />
+        {earlier && (
+          <Button
+            variant="outlined"
+            data-testid="commission-earlier"
+            onClick={() =>
+              push(
+                <StaffCommissionDetailScreen staffUserId={staffUserId} staffName={staffName} period={earlier.period} />,
+              )
+            }
+          >
+            Komisi sebelumnya {formatRupiah(earlier.due)} belum dibayar
+          </Button>
+        )}
         {repeated.length > 0 && (
           <Alert severity="error">
             Pekerjaan yang sama dibayar dua kali: {repeated.join(', ')}. Bila uangnya memang diserahkan dua kali, minta
