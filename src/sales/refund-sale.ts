@@ -104,8 +104,8 @@ function postNewRefund(context: RequestContext, request: RefundRequest, approved
     throw invalidError('Refund ke saldo pelanggan hanya untuk transaksi yang memiliki pelanggan');
   }
 
-  // The rest of a sale comes back once, though two phones take it.
-  const id = takesAll ? followingEntryId(`refund-rest|${saleId}`, refundsOf(database, saleId)) : uuidV7();
+  // The rest of a sale comes back once, though two phones take it. Paid in two ways, these are two returns.
+  const id = takesAll ? followingEntryId(`refund-rest|${saleId}|${method}`, refundsOf(database, saleId)) : uuidV7();
   const number = nextDocumentNumber(database, 'RFD');
   // Goods and money are handed over here, wherever the goods were sold.
   const refund: PostedRefund = {

@@ -112,12 +112,16 @@ test('a debt follows a customer whom another phone has merged meanwhile', async 
 const undo = {
   void: ({ call }: TestStore, { saleId }: TestSale) => call.sales.voidSale(saleId, 'Salah'),
   return: (store: TestStore, sale: TestSale) => takeBack(store, sale, { 0: 2000 }),
+  'return into the balance': (store: TestStore, sale: TestSale) =>
+    takeBack(store, sale, { 0: 2000 }, { method: 'STORE_CREDIT' }),
 };
 test.each([
   ['void', 'void'],
   ['void', 'return'],
   ['return', 'void'],
   ['return', 'return'],
+  // By the clocks, the second came first.
+  ['return into the balance', 'return'],
 ] as const)('a sale gives its money and goods back once: %s and %s', async (...ways) => {
   writeSetting(ani.store.database, 'loyalty', { enabled: true, earnPerRupiah: 1000 });
   const customerId = (await devices.on(ani, (store) => addCustomer(store, 'Tono'))) as string;
@@ -132,6 +136,7 @@ test.each([
     expect(accountBalance(database, accountForPaymentMethod(database, 'CASH'))).toBe(0);
     expect(await call.cash.loadDrawerToday()).toMatchObject({ cashInDrawer: 0 });
     expect(loyaltyPointsBalance(database, customerId)).toBe(0);
+    expect(customerCreditBalance(database, customerId)).toBe(0);
   }
 });
 
