@@ -4,9 +4,11 @@ import { writeAuditLog } from '../core/audit.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { currentLocationId, manageOutlet } from '../core/location.ts';
 import { addCustomer } from '../testing/test-customers.ts';
+import { addOrder, addOrderLine, pickup } from '../testing/test-orders.ts';
 import { addGoods } from '../testing/test-products.ts';
+import { sell } from '../testing/test-sales.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
-import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+import { openWorkshop, type TestStore, testPin } from '../testing/test-store.ts';
 import type { ActivityEntry, ActivityFilter, ActivitySearch } from './activity-log.ts';
 import { activityDetails, activityTitle, isSensitiveActivity } from './activity-text.ts';
 
@@ -90,6 +92,32 @@ test('an entry reads like a sentence, with codes where there is no word for them
     ['Tambah · Transaksi', '2 Mar 06:30 · Budi · Toko Utama · Diskon disetujui oleh Ani'],
     ['Ubah harga · Harga', '2 Mar 06:30 · Budi · Toko Utama · salah harga'],
     ['HATCH · robots', '2 Mar 06:30 · Sistem · Toko Utama'],
+  ]);
+});
+
+test('an entry says whose PIN allowed it, where that was somebody else’s, and how much came off an order', async () => {
+  const { call } = store;
+  const ready = addOrder(store, { status: 'READY' });
+  addOrderLine(store, ready);
+  const order = addOrder(store);
+  const oil = addGoods(store, { name: 'Oli' });
+  const [first, second] = [await sell(store, [[oil, 1000]]), await sell(store, [[oil, 1000]])];
+  const approval = { username: 'ani', pin: testPin };
+  workAs(store, addStaff(store, 'Budi', 'CASHIER'));
+  await call.sales.voidSale(first.saleId, 'Salah barang', approval);
+  await call.workshop.cancelWorkshopOrder(order, { reason: 'Tidak jadi', refundMethod: null, approval });
+  const discount = { discount: { type: 'AMOUNT', value: 20_000 }, reason: 'Langganan' } as const;
+  await call.serviceOrders.pickUpOrder(ready, pickup(30_000, { discount, supervisorCredentials: approval }));
+  workAs(store, owner);
+  await call.sales.voidSale(second.saleId, 'Salah harga');
+
+  const { entries } = await call.staff.loadActivityLog(everything);
+  const ends = entries.filter(({ action }) => ['VOID', 'CANCEL', 'DISCOUNT'].includes(action)).map(activityDetails);
+  expect(ends.map((text) => text.replace(/^.* Toko Utama · /, ''))).toEqual([
+    'Salah harga',
+    'disetujui Ani · Diskon Rp 20.000: Langganan',
+    'disetujui Ani · Tidak jadi',
+    'disetujui Ani · Salah barang',
   ]);
 });
 

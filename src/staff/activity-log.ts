@@ -36,6 +36,8 @@ export interface ActivityEntry {
   deviceCode: string | null;
   /** Null when the app itself acted. */
   userName: string | null;
+  /** Whose PIN allowed it, where that was somebody else's. */
+  approverName: string | null;
   locationName: string | null;
 }
 
@@ -56,7 +58,8 @@ export function loadActivityLog(context: RequestContext, search: ActivitySearch)
     `SELECT a.id, a.at, a.action, a.entity, a.entity_id AS entityId, ${readableNoteSql} AS note,
        iif(a.action = 'PRICE_CHANGE', a.before_json ->> 'sellPrice', NULL) AS priceBefore,
        iif(a.action = 'PRICE_CHANGE', a.after_json ->> 'sellPrice', NULL) AS priceAfter, a.device_code AS deviceCode,
-         u.name AS userName, l.name AS locationName
+         u.name AS userName, l.name AS locationName,
+         (SELECT name FROM users WHERE id = a.after_json ->> 'approvedBy' AND id IS NOT a.user_id) AS approverName
        FROM audit_logs a LEFT JOIN users u ON u.id = a.user_id LEFT JOIN locations l ON l.id = a.location_id
        WHERE ${sql} ORDER BY a.at DESC, a.rowid DESC LIMIT ?`,
     [...params, search.limit],

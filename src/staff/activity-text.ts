@@ -10,12 +10,14 @@ export const activityTitle = ({ action, entity, subject }: ActivityEntry): strin
 /** What only later versions write is shown as it is stored. */
 const labelOf = (labels: Readonly<Record<string, string>>, name: string): string => labels[name] ?? name;
 
-/** "Rp50.000 → Rp55.000 · 5 Jan 09:07 · Budi · Toko Utama · H2 · salah harga" */
+/** "Rp50.000 → Rp55.000 · 5 Jan 09:07 · Budi · Toko Utama · H2 · disetujui Ani · salah harga" */
 export function activityDetails(entry: ActivityEntry): string {
-  const { at, userName, locationName, deviceCode, note, priceBefore, priceAfter } = entry;
+  const { at, userName, approverName, locationName, deviceCode, note, priceBefore, priceAfter } = entry;
   const isOther = priceBefore !== null && priceAfter !== null && priceBefore !== priceAfter;
   const prices = isOther && `${formatRupiah(priceBefore)} → ${formatRupiah(priceAfter)}`;
-  return [prices, formatDayMonthTime(at), userName ?? 'Sistem', locationName, deviceCode, note]
+  // Before the note, of which a long one is cut.
+  const approval = approverName && `disetujui ${approverName}`;
+  return [prices, formatDayMonthTime(at), userName ?? 'Sistem', locationName, deviceCode, approval, note]
     .filter(Boolean)
     .join(' · ');
 }

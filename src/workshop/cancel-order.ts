@@ -72,7 +72,7 @@ function cancelOrder(
     writeAuditLog(database, session.userId, 'CANCEL', 'service_orders', {
       entityId: orderId,
       before: { status: order.status },
-      after: { status: 'CANCELLED', refunded },
+      after: { status: 'CANCELLED', refunded, approvedBy },
       note: reason,
     });
     return refunded;

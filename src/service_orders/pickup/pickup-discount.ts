@@ -48,6 +48,7 @@ export function recordPickupDiscount(
   writeAuditLog(database, session.userId, 'DISCOUNT', 'service_orders', {
     entityId: order.id,
     after: { ...discount, amount, reason: reason?.trim(), approvedBy },
+    note: why,
   });
 }
 
