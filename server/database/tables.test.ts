@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { readRows } from '../sync/store-log.ts';
 import { database } from '../testing/test-database.ts';
 import type { Database, Queries } from './database.ts';
 import { createTables } from './tables.ts';
@@ -40,4 +41,19 @@ test('a server that finds a table in use gives way, and goes on there later', as
   await start;
   expect(altered[1]).toBe(altered[0]);
   expect(new Set(altered).size).toBe(altered.length - 1);
+});
+
+test('rows of a shop that came since Postgres last counted are found by their key', async () => {
+  await database.query(
+    `INSERT INTO changes (store_id, table_name, row_id, seq, op, updated_at, sent_by, sent_at)
+     SELECT gen_random_uuid()::text, 'sales', row::text, row, 'UPSERT', '', '', '{}' FROM generate_series(1, 1000) row`,
+  );
+  await database.query('ANALYZE changes');
+  const plan: unknown[] = [];
+  const query: Queries['query'] = async (sql, values) => {
+    plan.push(await database.query(`EXPLAIN ${sql}`, values));
+    return [];
+  };
+  await readRows({ query }, 'new', [{ table: 'sales', id: '1' }]);
+  expect(JSON.stringify(plan)).toContain('changes_pkey');
 });
