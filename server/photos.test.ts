@@ -55,6 +55,8 @@ test('photos go 90 days after the vehicle of their order, unless the workshop ke
   await device.ask('PUT', 'workshop/photos/new', jpeg);
   const photos = await database.query('SELECT id FROM photos WHERE store_id = $1 ORDER BY id', [storeId]);
   expect(photos).toEqual(['kept', 'lately', 'new', 'ready'].map((id) => ({ id })));
+  const ids = ['gone', 'kept', 'lost'];
+  expect(await device.ask('POST', 'workshop/photos/missing', { ids })).toEqual({ ids: ['lost'] });
 });
 
 test('a store has so much room for photos and no more', async () => {

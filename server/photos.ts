@@ -64,22 +64,22 @@ export async function storePhoto(
 }
 
 /**
- * SQL for the photos of an order, named "taken" and "done", that is over for some time. Photos of payments are deleted by the
- * devices.
+ * SQL that tells of a photo whether its order is over for some time. It looks each one up: joined with them, Postgres may read
+ * all orders of the shop. Photos of payments are deleted by the devices.
  */
-const isOver = (photoId: string) => `taken.store_id = $1 AND taken.table_name = 'service_order_photos'
-  AND taken.row_id = ${photoId}
-  AND done.store_id = $1 AND done.table_name = 'service_orders' AND done.row_id = taken.data->>'order_id'
-  AND done.data->>'status' IN ${statusesSql(closedStatuses)}
-  AND coalesce(done.data->>'picked_up_at', done.data->>'updated_at') < $2
-  AND coalesce(done.data->>'details_json', '') NOT LIKE '%"keepPhotos":true%'`;
+const isOver = (photoId: string) => `(
+  SELECT data->>'status' IN ${statusesSql(closedStatuses)}
+    AND coalesce(data->>'picked_up_at', data->>'updated_at') < $2
+    AND coalesce(data->>'details_json', '') NOT LIKE '%"keepPhotos":true%'
+  FROM changes WHERE store_id = $1 AND table_name = 'service_orders' AND row_id = (
+    SELECT data->>'order_id' FROM changes
+    WHERE store_id = $1 AND table_name = 'service_order_photos' AND row_id = ${photoId}))`;
 
 async function removeOldPhotos({ database, device }: DeviceContext): Promise<void> {
   await writeCounted(
     database,
-    `DELETE FROM photos USING changes taken, changes done
-     WHERE photos.store_id = $1 AND photos.kind = 'workshop' AND photos.uploaded_at < $2 AND ${isOver('photos.id')}
-     RETURNING -photos.bytes AS bytes`,
+    `DELETE FROM photos WHERE store_id = $1 AND kind = 'workshop' AND uploaded_at < $2 AND ${isOver('photos.id')}
+     RETURNING -bytes AS bytes`,
     [device.storeId, daysAgo(keptDays.orderPhoto)],
   );
 }
@@ -93,7 +93,7 @@ export async function listMissingPhotos(
   const missing = await database.query<{ id: string }>(
     `SELECT id FROM unnest($4::text[]) AS sent (id)
      WHERE NOT EXISTS (SELECT 1 FROM photos WHERE store_id = $1 AND kind = $3 AND photos.id = sent.id)
-       AND NOT EXISTS (SELECT 1 FROM changes taken, changes done WHERE ${isOver('sent.id')})`,
+       AND ${isOver('sent.id')} IS NOT TRUE`,
     [device.storeId, daysAgo(keptDays.orderPhoto), kind, ids],
   );
   return { ids: missing.map(({ id }) => id) };
