@@ -132,6 +132,8 @@ const statements = [
   'ALTER TABLE join_codes ADD COLUMN IF NOT EXISTS by_operator boolean NOT NULL DEFAULT false',
   // False while nobody knows whether WhatsApp has taken it.
   'ALTER TABLE sent_messages ADD COLUMN IF NOT EXISTS confirmed boolean NOT NULL DEFAULT true',
+  // Each report removes the errors of all stores that are too old.
+  'CREATE INDEX IF NOT EXISTS device_errors_in_order ON device_errors (last_at)',
   // Postgres would expect no rows of a shop that came since it last counted, and read all of them to find each. With the type,
   // which stays, it forgets what it has counted.
   'ALTER TABLE changes ALTER store_id SET STATISTICS 0, ALTER store_id TYPE text',
