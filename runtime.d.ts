@@ -17,9 +17,14 @@ declare class DecompressionStream {
 }
 
 declare class CompressionStream {
-  constructor(format: 'deflate-raw');
+  constructor(format: 'deflate-raw' | 'gzip');
   readonly writable: DecompressionStream['writable'];
   readonly readable: DecompressionStream['readable'];
+}
+
+declare class Response {
+  constructor(content: CompressionStream['readable']);
+  arrayBuffer(): Promise<ArrayBuffer>;
 }
 
 /** A file that lies on the device and is read piece by piece. */

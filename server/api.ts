@@ -1,4 +1,4 @@
-import { type Context, Hono, type MiddlewareHandler } from 'hono';
+import { type Context, Hono, type MiddlewareHandler, type Next } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
 import { compress } from 'hono/compress';
 import { etag } from 'hono/etag';
@@ -174,10 +174,14 @@ function answerDevices(api: Api, server: ServerContext, shares: FairShares): voi
     api.post(path, limitBody(0.5), answering(shape, answer));
 
   // What brings or takes much has its turn.
-  const fairly: MiddlewareHandler<ApiEnvironment> = (context, next) => {
+  const fairly = (context: Context<ApiEnvironment>, next: Next, isPacked = false) => {
     const { device } = context.var.device;
-    return shares.take(context, device, (bytes) => withRoom(server, device, bytes, next, callerNetwork(context)));
+    const answer = (bytes: number) => withRoom(server, device, bytes, next, callerNetwork(context));
+    return shares.take(context, device, answer, isPacked);
   };
+  // Pushes alone may come packed.
+  const fairlyUnpacked: MiddlewareHandler<ApiEnvironment> = (context, next) =>
+    fairly(context, next, context.req.header('content-encoding') === 'gzip');
   const postMuch = <Request>(path: string, shape: Shape<Request>, answer: Answer<Request>) =>
     api.post(path, limitBody(8), fairly, answering(shape, answer));
   // Until 0.3.0 phones send a row however long it is, and go on only once they hear that it can't be kept.
@@ -190,7 +194,7 @@ function answerDevices(api: Api, server: ServerContext, shares: FairShares): voi
   post('/v1/sync/off', requests.nothing, noteSyncOff);
   get('/v1/sync/devices', listDevices);
   post('/v1/sync/devices/remove', requests.removeDevice, removeDevice);
-  api.post('/v1/sync/push', limitPush, fairly, answering(requests.push, push));
+  api.post('/v1/sync/push', limitPush, fairlyUnpacked, answering(requests.push, push));
   api.get('/v1/sync/pull', fairly, async (context) =>
     context.json(await pull(context.var.device, readQuery(context, requests.pull))),
   );

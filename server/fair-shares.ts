@@ -2,6 +2,7 @@ import { setImmediate as breathe, setTimeout as pause } from 'node:timers/promis
 import type { Context } from 'hono';
 import type { Device } from './context.ts';
 import { callerNetwork } from './http.ts';
+import { unpack, unpackedSize } from './packed-body.ts';
 import { Refusal } from './refusal.ts';
 import { isProven } from './room.ts';
 
@@ -50,8 +51,13 @@ export class FairShares {
   /** Calls that have their place. The router comes twice with one whose address holds a "*" or ":id" to the letter. */
   private readonly placed = new WeakSet<Context>();
 
-  /** The answer learns how many bytes the request has brought. */
-  async take(context: Context, device: Device | null, answer: (bytes: number) => Promise<void>): Promise<void> {
+  /** The answer learns how many bytes the request has brought, or what is in a packed one. */
+  async take(
+    context: Context,
+    device: Device | null,
+    answer: (bytes: number) => Promise<void>,
+    isPacked = false,
+  ): Promise<void> {
     // It would wait for itself, and everybody behind it.
     if (this.placed.has(context)) return answer(0);
     this.placed.add(context);
@@ -70,12 +76,17 @@ export class FairShares {
     };
     try {
       // Before its turn: a slow line keeps nobody waiting.
-      const bytes = await receive(context, hold);
-      hold(leastBytes);
+      const body = await receive(context, hold);
+      const bytes = isPacked ? unpackedSize(body) : body.length;
+      hold(leastBytes + (isPacked ? bytes : 0));
       // What is read takes many times the room.
       const isLarge = bytes > manyBytes;
       const crowd = isLarge ? (shop ? this.shops : this.strangers) : device ? null : this.visitors;
-      const turn = () => inLine(guest, () => this.giveTurn(guest, bytes, crowd, () => answer(bytes)));
+      const work = async () => {
+        if (isPacked) context.req.raw = new Request(context.req.raw, { body: await unpack(body) });
+        await answer(bytes);
+      };
+      const turn = () => inLine(guest, () => this.giveTurn(guest, bytes, crowd, work));
       await (own === guest ? turn() : inLine(own, turn));
     } finally {
       takeRoom(own, -taken);
@@ -142,8 +153,8 @@ function takeRoom(share: Share, bytes: number): void {
 const largeBodies: Line = { end: Promise.resolve() };
 
 /** Reads what a request brings. What it has only announced takes no room. */
-async function receive({ req }: Context, hold: (bytes: number) => void): Promise<number> {
-  if (!req.raw.body) return 0;
+async function receive({ req }: Context, hold: (bytes: number) => void): Promise<Buffer> {
+  if (!req.raw.body) return Buffer.alloc(0);
   const chunks: Uint8Array[] = [];
   let size = 0;
   for await (const chunk of req.raw.body.values({ preventCancel: true })) {
@@ -155,7 +166,7 @@ async function receive({ req }: Context, hold: (bytes: number) => void): Promise
   }
   const body = Buffer.concat(chunks);
   req.raw = new Request(req.raw, { body });
-  return body.length;
+  return body;
 }
 
 function inLine<Result>(line: Line, work: () => Promise<Result>): Promise<Result> {

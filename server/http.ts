@@ -35,7 +35,7 @@ export function read<Value>(said: unknown, shape: Shape<Value>): Value {
   return result.success ? result.output : fail(unclearRequest());
 }
 
-const unclearRequest = () =>
+export const unclearRequest = () =>
   new Refusal(400, 'VALIDATION', 'Server tidak mengerti permintaan ini. Perbarui aplikasi lalu coba lagi.');
 
 export const bearerToken = (context: Context): string =>

@@ -42,7 +42,7 @@ export async function push(
     marks = answer;
     ignored.push(...answer.ignored);
   }
-  return { ownMark: marks.ownMark, heardUpTo: marks.heardUpTo, ignored };
+  return { ownMark: marks.ownMark, heardUpTo: marks.heardUpTo, ignored, unpacks: true };
 }
 
 /** Phones send less at once. The other shops wait for each transaction. */
@@ -69,7 +69,7 @@ function takePortion(
   { database, settings, device }: DeviceContext,
   changes: readonly Change[],
   sent: Marks,
-): Promise<PushAnswer> {
+): Promise<Omit<PushAnswer, 'unpacks'>> {
   return database.transaction(async (queries) => {
     const ignored: PushAnswer['ignored'] = [];
     const { storeId, id: deviceId } = device;

@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { gzipSync } from 'node:zlib';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { JoinCodeAnswer } from '../../src/core/server-api/access.ts';
 import type { Change, PullAnswer, PushAnswer } from '../../src/core/server-api/sync.ts';
@@ -14,6 +15,7 @@ beforeEach(async () => {
   await second.register('H2');
 });
 
+const packed = { 'content-encoding': 'gzip' };
 const updatedAt = '2026-01-01T00:00:00.000Z';
 const customer = (id: string): Change => ({
   table: 'customers',
@@ -105,8 +107,22 @@ test('one device can’t keep the server busy for all others', async () => {
   const millions = `{"changes":[[${'{},'.repeat(500_000)}{}]]}`;
   expect((await first.send('POST', 'sync/push', new TextEncoder().encode(millions))).status).toBe(400);
   const large = new TextEncoder().encode('{"changes":[]}'.padEnd(7_000_000));
-  const answers = await Promise.all([1, 2, 3, 4, 5].map(() => first.send('POST', 'sync/push', large)));
-  expect(answers.map(({ status }) => status).sort()).toEqual([200, 200, 200, 200, 429]);
+  const answersTo = async (body: Uint8Array, headers = {}) => {
+    const answers = await Promise.all([1, 2, 3, 4, 5].map(() => first.send('POST', 'sync/push', body, headers)));
+    return answers.map(({ status }) => status).sort();
+  };
+  expect(await answersTo(large)).toEqual([200, 200, 200, 200, 429]);
+  expect(await answersTo(gzipSync(large), packed)).toEqual([200, 200, 200, 200, 429]);
+});
+
+test('a packed push that is broken or holds too much is refused, whatever it says of its size', async () => {
+  const nothing = '{"changes":[]}';
+  const tooLarge = gzipSync(nothing.padEnd(9_000_000));
+  // Its end speaks of the last letter alone.
+  const liar = Buffer.concat([tooLarge, gzipSync(' ')]);
+  const sent = [tooLarge, liar, gzipSync(nothing).fill(0, 10, 20), new TextEncoder().encode(nothing)];
+  const answers = await Promise.all(sent.map((body) => first.send('POST', 'sync/push', body, packed)));
+  expect(answers.map(({ status }) => status)).toEqual([400, 400, 400, 400]);
 });
 
 test('a phone that sends a row of any length hears that it is too long, and goes on', async () => {

@@ -52,6 +52,7 @@ export const pushShape = spoken({
   ownMark: mark,
   heardUpTo: mark,
   ignored: v.fallback(listOf(v.object({ table: v.string(), reason: v.string() })), []),
+  unpacks: v.fallback(v.boolean(), false),
 });
 
 export type Registration = v.InferOutput<typeof registrationShape>;

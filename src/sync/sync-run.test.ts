@@ -56,6 +56,26 @@ test.each<[what: string, answer: Answers[string], code: string]>([
   expect(asked).toHaveLength(1);
 });
 
+test('rows go packed once the server says that it unpacks, and plain again after a refusal, but not after a broken line', async () => {
+  const packed: boolean[] = [];
+  const sendTo = async (answer: () => Response) => {
+    addCustomer(store, 'Ani');
+    store.server.answer = async (address, { headers }) => {
+      if (!address.endsWith('/push')) return Response.json({ nextCursor: 9 });
+      packed.push(headers['content-encoding'] === 'gzip');
+      return answer();
+    };
+    await store.call.sync.syncNow();
+  };
+  const unpack = () => Response.json({ unpacks: true });
+  const breakLine = () => {
+    throw new Error('out of reach');
+  };
+  const refuse = () => new Response('', { status: 415 });
+  for (const answer of [refuse, unpack, breakLine, refuse, unpack, unpack]) await sendTo(answer);
+  expect(packed).toEqual([false, false, true, true, false, false]);
+});
+
 test('after a long request without an answer half as much goes out at once, and more again after an answer', async () => {
   const sizes: number[] = [];
   let seconds = 0;

@@ -71,6 +71,8 @@ export interface PushAnswer {
   heardUpTo: number;
   /** STALE: the server has a newer version, which the next pull brings. INVALID: can't be stored, such as a row over 1 MB. */
   ignored: { table: string; reason: 'STALE' | 'INVALID' }[];
+  /** The device may send its next pushes as `Content-Encoding: gzip`, with up to 8 MB in each. Until 0.3.6 servers can't say so. */
+  unpacks: true;
 }
 
 /**
