@@ -130,15 +130,20 @@ test.each(['the time is told', 'the count is named'])(
   },
 );
 
-test.each([0, 300_000])(
-  'what was gone when a cashier opened a shift isn’t taken from it, with %i brought before',
-  async (brought) => {
+test.each([
+  ['05T20:00', '06T09:00', 0],
+  ['05T20:00', '06T09:00', 300_000],
+  ['05T20:00', '06T08:00', 0],
+  ['06T07:59', '06T08:01', 0],
+])(
+  'what was gone when a cashier opened a shift isn’t taken from it: counted %s, noted %s, with %i brought before',
+  async (counted, noted, brought) => {
     const { call, database } = store;
     await call.cash.changeCashMode('SHIFT');
     setTime('05T08:10');
     workAs(store, sari);
     await call.cash.openShift(500_000);
-    setTime('05T20:00');
+    setTime(counted);
     await call.cash.closeOwnShift(500_000, '');
     if (brought > 0) {
       workAs(store, owner);
@@ -151,12 +156,12 @@ test.each([0, 300_000])(
     setTime('06T08:00');
     workAs(store, budi);
     await call.cash.openShift(100_000);
-    setTime('06T09:00');
+    setTime(noted);
     workAs(store, owner);
     const taken = 400_000 + brought;
     const count = await call.cash.loadShortCount({ accountId: null, drawerId: null, amount: taken });
     expect(count).toMatchObject({ at: '2026-01-06T01:00:00.000Z', missing: taken });
-    await call.finance.depositToCompanyCash(taken, '', null, count?.takenAt);
+    await payExpense(store, { amount: taken, at: count?.takenAt });
     workAs(store, budi);
     await call.cash.closeOwnShift(100_000, '');
     expect([inAccount(store), answerable(store)]).toEqual([100_000, []]);

@@ -6,7 +6,7 @@ import { daysAgo, isRecent, latestPossible, millisecondsAfter } from '../core/ti
 import { hearOthers } from '../sync/catch-up.ts';
 import { closestLoss, countedDrawer, isMostOf, openedDrawer, outletOfDrawer } from './drawer-expenses.ts';
 import { movesCashiersCash } from './hear-shifts.ts';
-import { missingAtOpening } from './left-cash.ts';
+import { missingAtOpening, shiftsThatLeftCash } from './left-cash.ts';
 
 export interface TakenCash {
   /** Null for the drawer here. */
@@ -46,8 +46,8 @@ export async function loadShortCount(context: RequestContext, taken: TakenCash):
     [locationId, daysAgo(3)],
   );
   const short = counts.flatMap(({ openedAt, countedAt }) => {
-    // What was taken in the last minute counts as taken now, and what was taken before a shift isn't missing from it.
-    const [, takenAt] = [openedAt, millisecondsAfter(countedAt, -60_000)].sort() as [string, string];
+    // What was taken before a shift isn't missing from it.
+    const takenAt = timeBeforeCount(countedAt, openedAt);
     const counted = countedDrawer(context, locationId, takenAt, taken);
     return counted?.countedAt === countedAt ? [{ at: countedAt, missing: counted.missing, takenAt }] : [];
   });
@@ -56,11 +56,20 @@ export async function loadShortCount(context: RequestContext, taken: TakenCash):
   return closestLoss([...short, ...shortOpening(context, locationId, taken)].filter(isLikely), amount) ?? null;
 }
 
+/** What was taken in the last minute counts as taken now. */
+const timeBeforeCount = (countedAt: string, earliest: string): string =>
+  [earliest, millisecondsAfter(countedAt, -60_000)].sort()[1] as string;
+
 /** Who opens a shift counts, too: what had gone by then is missing from what others have left. */
 function shortOpening(context: RequestContext, locationId: string, { drawerId }: TakenCash): ShortCount[] {
+  const { database } = context;
   const drawer = openedDrawer(context, locationId, drawerId);
-  const missing = drawer && missingAtOpening(context.database, drawer);
-  return missing ? [{ at: drawer.opened_at, missing, takenAt: millisecondsAfter(drawer.opened_at, -1) }] : [];
+  const missing = drawer && missingAtOpening(database, drawer);
+  const [last] = missing ? shiftsThatLeftCash(database, locationId, drawer.opened_at) : [];
+  if (!missing || !last) return [];
+  const { opened_at: at } = drawer;
+  // The last one has still counted it.
+  return [{ at, missing, takenAt: timeBeforeCount(at, millisecondsAfter(last.closedAt, 1)) }];
 }
 
 /**
