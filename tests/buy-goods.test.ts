@@ -161,7 +161,7 @@ test('what a supplier got by "Kas keluar" is asked about, and takes no more out 
   await page.getByTestId(/^gp-item-/).click();
   await page.getByTestId('gl-cost').fill('40000');
   await page.getByTestId('gl-ok').click();
-  await page.getByTestId('gr-save').click();
+  await page.getByRole('button', { name: 'Simpan · Rp40.000 · lunas dari Laci Kasir' }).click();
   await page.getByText(/^Sudah dicatat sebagai Kas keluar Rp40\.000 \(Ani, \d\d:\d\d: Oli\)\?$/).waitFor();
   await page.getByTestId('gr-paid-before').click();
   await page.getByTestId('gr-result-done').click();

@@ -70,6 +70,8 @@ function GoodsReceiptFields({ start }: { start: GoodsReceiptStart }) {
   const preview = previewGoodsReceipt(values);
   const isPayable = values.paymentType === 'CREDIT' || values.accountId !== null;
   const isReady = preview.costing !== null && isPayable;
+  const paidFrom = start.accounts.find(({ id: accountId }) => accountId === values.accountId);
+  const payment = values.paymentType === 'CREDIT' ? 'utang' : `lunas${paidFrom ? ` dari ${paidFrom.name}` : ''}`;
 
   if (isPosted) return <GoodsReceiptPanel id={values.id} />;
   const goodsPart = <ReceiptGoods form={values} costing={preview.costing} goods={goods} />;
@@ -84,7 +86,7 @@ function GoodsReceiptFields({ start }: { start: GoodsReceiptStart }) {
     <FormFooter
       form={form}
       // Who never scrolls to the payment reads here what was chosen for it.
-      submitLabel={`Simpan · ${formatRupiah(preview.total)} · ${values.paymentType === 'CREDIT' ? 'utang' : 'lunas'}`}
+      submitLabel={`Simpan · ${formatRupiah(preview.total)} · ${payment}`}
       submitIcon={<Check />}
       submitId="gr-save"
       isReady={isReady}
