@@ -94,7 +94,8 @@ test('whoever opens a shift goes on with the cash of those who have closed their
   at(12, context.session.userId);
   await call.finance.depositToCompanyCash(70_000, '');
   expect(await countAdvice()).toBe('Seharusnya ada Rp200.000');
-  await call.cash.openShift(200_000);
+  // One of the two may have counted what is the other's.
+  expect(await call.cash.openShift(100_000)).toMatchObject({ note: null });
   expect(await countAdvice()).toBeUndefined();
 });
 
@@ -121,6 +122,21 @@ test.each([
   expect(await countAdvice()).toBe(`Sari sudah tutup shift: uangnya ${left} jangan ikut dihitung.`);
   await call.cash.closeOwnShift(ofBudi, '');
   expect(await countAdvice()).toBe(`Terakhir dihitung ${total}`);
+});
+
+test('what is gone since the last shift was counted stands on the next one, above what its cashier notes', async () => {
+  const { call } = store;
+  await call.cash.changeCashMode('SHIFT');
+  await call.cash.openShift(500_000);
+  await call.cash.closeOwnShift(500_000, '');
+  await call.finance.depositToCompanyCash(90_000, '');
+  vi.setSystemTime('2026-01-05T05:00:00Z');
+  await call.cash.openShift(400_000);
+  expect(await call.cash.closeOwnShift(400_000, 'Hujan, sepi')).toMatchObject({
+    note: 'Modal awal Rp400.000, seharusnya Rp410.000\nHujan, sepi',
+  });
+  // Few count to the last coin.
+  expect(await call.cash.openShift(390_001)).toMatchObject({ note: null });
 });
 
 test('before a shift, the cash that the owner has moved since the last count is no surprise', async () => {

@@ -3,6 +3,7 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { findRow, insertRow } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError, invalidError } from '../core/errors.ts';
+import { formatRupiah } from '../core/formats.ts';
 import { stableTextId, uuidV7 } from '../core/ids.ts';
 import { currentLocationId } from '../core/location.ts';
 import { nextDocumentNumber } from '../core/numbers.ts';
@@ -16,8 +17,9 @@ import { requireNotOwnerDevice } from './booking-shift.ts';
 import { accountForPaymentMethod } from './cash-accounts.ts';
 import { missingOnAccount } from './drawer-account.ts';
 import { expectedCashOf } from './drawer-chain.ts';
+import { cashLeftBy, shiftsThatLeftCash, takenBeside } from './left-cash.ts';
 import { dateBeforeCount, findAfterOpening, movedSinceCount } from './owners-cash.ts';
-import { openShiftOfUser } from './shifts.ts';
+import { cashierShiftsAt, openShiftOfUser } from './shifts.ts';
 
 /**
  * Begins the signed-in user's shift with the cash that lies in the drawer, after hearing what others have taken out of it by
@@ -54,6 +56,7 @@ export async function openShift(context: RequestContext, openingCash: number): P
         note: `Modal awal ${number}`,
       });
     }
+    const note = missingCashNote(database, openingCash);
     dateBeforeCount(database, locationId, null, now);
     insertRow(database, 'shifts', {
       id,
@@ -63,6 +66,7 @@ export async function openShift(context: RequestContext, openingCash: number): P
       status: 'OPEN',
       opened_at: now,
       opening_cash: openingCash,
+      note,
       created_at: now,
       updated_at: now,
     });
@@ -70,6 +74,36 @@ export async function openShift(context: RequestContext, openingCash: number): P
     writeAuditLog(database, session.userId, 'OPEN', 'shifts', { entityId: id, after: { number, openingCash } });
     return findRow(database, 'shifts', id) as Row<'shifts'>;
   });
+}
+
+/** What is gone since the last shift was counted is in no difference that a cashier answers for. */
+function missingCashNote(database: AppDatabase, openingCash: number): string | null {
+  const left = cashLeftInDrawer(database);
+  // Of several who shared the drawer, one may have counted another's cash.
+  if (left?.shifts !== 1) return null;
+  const expected = left.counted + left.moved;
+  if (expected - openingCash < 10_000) return null;
+  return `Modal awal ${formatRupiah(openingCash)}, seharusnya ${formatRupiah(expected)}`;
+}
+
+interface LeftCash {
+  /** How many cashiers' shifts have left it. */
+  shifts: number;
+  counted: number;
+  /** What was brought since, less what was taken. */
+  moved: number;
+}
+
+/** What the next shift should find. Null where no count tells: after a daily drawer, and while a colleague has a shift open. */
+export function cashLeftInDrawer(database: AppDatabase): LeftCash | null {
+  const locationId = currentLocationId(database);
+  const isShared = cashierShiftsAt(database, locationId).length > 0;
+  const shifts = isShared || drawerBeforeShift(database) ? [] : shiftsThatLeftCash(database, locationId);
+  const [last] = shifts;
+  if (!last) return null;
+  const { closedAt } = last;
+  const moved = movedSinceCount(database, locationId, closedAt) - takenBeside(database, locationId, shifts, closedAt);
+  return { shifts: shifts.length, counted: cashLeftBy(database, shifts), moved };
 }
 
 /** The daily drawer whose cash the next shift takes over; null once a cashier's shift came after it. */

@@ -40,7 +40,7 @@ test('a busy day is closed on one page', async () => {
   await payExpense(store, { isPrive: true });
   vi.setSystemTime('2026-01-05T10:30:00Z');
   await call.cash.closeOwnShift(155_000, '');
-  await call.cash.openShift(155_000);
+  await call.cash.openShift(100_000);
 
   expect(await recapOf('2026-01-05')).toBe(`
 Bengkel Maju
@@ -71,6 +71,7 @@ PERHATIAN: 1 shift belum ditutup
 Shift
 SFT-20260105-0001 Ani: Rp200.000
 SFT-20260105-0002 Ani: masih buka
+    Modal awal Rp100.000, seharusnya Rp155.000
 --------------------------------
 Terlaris
 Selang: 2,5

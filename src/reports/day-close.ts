@@ -153,14 +153,17 @@ export const dayCashDiffText = (figures: DailyFigures, amountText: (amount: numb
     amountText,
   );
 
-function aboutShifts({ dashes, pair, money }: ReceiptLayout, { shifts, figures }: DayClose): ReceiptLine[] {
+function aboutShifts({ dashes, pair, money, paragraph }: ReceiptLayout, { shifts, figures }: DayClose): ReceiptLine[] {
   if (shifts.length === 0) return [];
   return [
     dashes,
     receiptHeading(drawersLabel(figures)),
     ...shifts.flatMap((shift) => {
       const label = `  ${shift.number} ${shift.userName}`;
-      return isStillOpen(shift) ? pair(label, 'masih buka') : money(label, shift.salesTotal);
+      return [
+        ...(isStillOpen(shift) ? pair(label, 'masih buka') : money(label, shift.salesTotal)),
+        ...(shift.note?.split('\n') ?? []).flatMap((line) => paragraph(`    ${line}`)),
+      ];
     }),
   ];
 }

@@ -39,6 +39,8 @@ export interface ShiftReportRow {
   expectedCash: number;
   countedCash: number | null;
   cashDiff: number | null;
+  /** What was noted on a cashier's shift. */
+  note: string | null;
   /** Null for a cashier's shift. */
   dailyDrawer: DrawerSummary | null;
 }
@@ -126,6 +128,7 @@ function reportRow(database: AppDatabase, opened: OpenedShift, chain: DrawerChai
     // Nobody counts a daily drawer to close it: what should be there goes on to the next day.
     countedCash: dailyDrawer && shift.status === 'CLOSED' ? expectedCash : countedCash,
     cashDiff,
+    note: dailyDrawer ? null : shift.note,
     dailyDrawer,
   };
 }

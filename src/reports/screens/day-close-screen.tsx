@@ -7,7 +7,7 @@ import IconButton from '@mui/material/IconButton';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { AmountRow, MaxWidthContainer, Screen, useWideLayout } from 'kovani_mobile_ui';
-import { useState } from 'react';
+import { Fragment, useState } from 'react';
 import { paymentMethodLabel } from '../../cash/payment-methods.ts';
 import { useDrawerCounts } from '../../cash/screens/use-drawer-counts.tsx';
 import { type DayKey, dayBefore, longDateText, ymdText } from '../../core/dates.ts';
@@ -233,7 +233,14 @@ const minusKept = (amount: string): string => amount.replace('-', '−');
 const ShiftsCard = ({ title: name, shifts }: { title: string; shifts: readonly ShiftReportRow[] }) => (
   <ReportCard title={`${name} (${shifts.length})`} empty={shifts.length === 0 && `Tidak ada ${name.toLowerCase()}`}>
     {shifts.map((shift) => (
-      <AmountRow key={shift.id} label={`${shift.number} · ${shift.userName}`} value={shiftText(shift)} />
+      <Fragment key={shift.id}>
+        <AmountRow label={`${shift.number} · ${shift.userName}`} value={shiftText(shift)} />
+        {shift.note && (
+          <Typography variant="body2" color="textSecondary" sx={{ mb: 1, whiteSpace: 'pre-line' }}>
+            {shift.note}
+          </Typography>
+        )}
+      </Fragment>
     ))}
   </ReportCard>
 );
