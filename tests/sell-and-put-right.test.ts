@@ -205,6 +205,8 @@ test('a double tap presses one button', async () => {
   // With its row goes the button, and the next row's comes into its place.
   await doubleTap(page.getByTestId('cart-line-0').getByRole('button', { name: 'Kurangi' }), null);
   await page.getByTestId('cart-line-0').getByText('Oli mesin').waitFor();
+  // Up to Chrome 128, nothing within it can lie over a dialog.
+  await page.addStyleTag({ content: '#app { contain: layout }' });
   await doubleTap(page.getByTestId('sale-pay'), 'Pembayaran', { atLowerEdge: true });
   await page.getByLabel('Uang diterima').fill('200000');
   await doubleTap(page.getByTestId('pay-finish'), 'Transaksi tersimpan');

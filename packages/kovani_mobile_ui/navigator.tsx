@@ -1,5 +1,6 @@
 import Box from '@mui/material/Box';
 import Dialog, { type DialogProps } from '@mui/material/Dialog';
+import Portal from '@mui/material/Portal';
 import Slide, { type SlideProps } from '@mui/material/Slide';
 import {
   Activity,
@@ -291,15 +292,16 @@ const atTheBottom: Partial<DialogProps> = {
 
 /**
  * Lies for a moment over whatever has just come into view, or into the place of a button: a tap that arrives then was meant
- * for what stood there before. Keys, scanners and screen readers pass it by.
+ * for what stood there before. Keys, scanners and screen readers pass it by. It stands beside the dialogs: up to Chrome 128,
+ * nothing within `#app` can lie over them.
  */
 function TapShield({ view }: { view: unknown }) {
   const gonePlace = useGoneButton();
   return (
-    <>
+    <Portal>
       <Shield over={view} place={{ inset: 0 }} />
       <Shield over={gonePlace} place={gonePlace} />
-    </>
+    </Portal>
   );
 }
 
