@@ -52,7 +52,7 @@ export default defineConfig(({ mode }) => {
     // The store's server, when it runs beside: `npx tsx server/main.ts`.
     server: { proxy: { '/api': 'http://localhost:4173' } },
     build: {
-      target: 'chrome120',
+      target: 'chrome109',
       outDir: builtApp,
       rolldownOptions: { output, checks: { bundlerTimings: false } },
       emptyOutDir: true,

@@ -36,7 +36,7 @@ async function buildServiceWorker(folder: string): Promise<void> {
     logLevel: 'warn',
     build: {
       lib: { entry: 'src/service-worker/main.ts', formats: ['es'], fileName: () => 'sw.js' },
-      target: 'chrome120',
+      target: 'chrome109',
       minify: true,
       outDir: folder,
       emptyOutDir: false,

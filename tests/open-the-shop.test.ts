@@ -2,6 +2,7 @@ import { Hono } from 'hono';
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createServer } from '../server/app.ts';
+import { serveWithout } from './support/older-browser.ts';
 import { Phone } from './support/phone.ts';
 import { fillSetupWizard, signIn, typePin } from './support/steps.ts';
 
@@ -136,12 +137,7 @@ test.each(['FileSystemFileHandle.prototype.createSyncAccessHandle', 'StorageMana
   'a browser that is too old to have %s is to be updated',
   async (missing) => {
     await phone.disconnect();
-    const app = createServer('dist/app');
-    const server = new Hono().get('/assets/:file{start-worker-.+}', async ({ req, body }) => {
-      const script = await app.request(req.path);
-      return body(`delete ${missing}; ${await script.text()}`, 200, { 'Content-Type': 'text/javascript' });
-    });
-    await phone.connect(server.route('/', app));
+    await phone.connect(serveWithout([missing]));
     await (await phone.open()).getByText('Perbarui Chrome lewat Play Store').waitFor();
   },
 );

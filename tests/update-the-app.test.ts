@@ -48,6 +48,8 @@ async function releaseDuringSale(minVersion?: string): Promise<Page> {
   // The app would give up asking while a slow machine is still on its way to the cart.
   await page.addInitScript(() => {
     AbortSignal.timeout = () => new AbortController().signal;
+    // Missing before Chrome 116.
+    Reflect.deleteProperty(AbortSignal, 'any');
   });
   await page.reload();
   await signIn(page);

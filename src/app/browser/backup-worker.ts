@@ -1,3 +1,4 @@
+import '../../platform/browser/array-copies.ts';
 import type { BackupOrder } from '../../core/backup-copy.ts';
 import { AppDatabase } from '../../core/database/database.ts';
 import { appIdentity } from '../../core/identity.ts';

@@ -1,3 +1,5 @@
+import '../../platform/browser/array-copies.ts';
+
 const startPage = document.getElementById('start');
 startPage?.classList.add('loading');
 

@@ -1,3 +1,4 @@
+import '../../platform/browser/array-copies.ts';
 import './sqlite-program.ts';
 
 // The first script of the data worker only calls for the rest: browsers keep the compiled code of what is imported in

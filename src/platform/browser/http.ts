@@ -9,10 +9,13 @@ export const sendRequest: SendRequest = (address, { method, headers, body, timeo
   });
 
 export const startDownload: StartDownload = async (address, { headers, timeoutSeconds, cancelled }) => {
-  const silence = new AbortController();
-  const timer = setTimeout(() => silence.abort(new Error('waktu habis')), timeoutSeconds * 1000);
+  cancelled.throwIfAborted();
+  const exchange = new AbortController();
+  // `AbortSignal.any` is missing before Chrome 116.
+  cancelled.addEventListener('abort', () => exchange.abort());
+  const timer = setTimeout(() => exchange.abort(new Error('waktu habis')), timeoutSeconds * 1000);
   try {
-    const answer = await fetch(address, { headers, signal: AbortSignal.any([silence.signal, cancelled]) });
+    const answer = await fetch(address, { headers, signal: exchange.signal });
     if (!answer.ok) await answer.body?.cancel();
     return { status: answer.status, pieces: readPieces(answer) };
   } finally {
