@@ -154,6 +154,13 @@ test('what was counted survives a lost page, and is posted once', async () => {
 
 test('a package opens from the list of goods, and its contents are refused with words where there can’t be such a part', async () => {
   await page.getByTestId('home-products').click();
+  // In a low window, what is tapped while somebody types stays where it is, and there is a way back.
+  await page.setViewportSize({ width: 640, height: 240 });
+  await page.getByLabel('Cari nama, SKU, atau barcode').fill('oli');
+  await page.getByText('Oli mesin').click({ delay: 200 });
+  await page.getByText('Stok sekarang').waitFor();
+  await page.getByRole('button', { name: 'Kembali' }).click();
+  await page.setViewportSize({ width: 360, height: 800 });
   await page.getByRole('button', { name: 'Barang baru' }).click();
   await page.getByText('Paket barang').click();
   await page.getByLabel('Nama paket').fill('Paket ganti oli');

@@ -24,7 +24,10 @@ test('an owner opens a shop, locks the phone and signs in again', async () => {
 
   await page.getByTestId('home-menu').click();
   await page.getByText('Kunci (ganti pengguna)').click();
+  // Another app has the other half of the screen.
+  await page.setViewportSize({ width: 360, height: 380 });
   await page.getByText('Ani', { exact: true }).click();
+  expect(await page.getByRole('main').evaluate((keys) => keys.scrollWidth - keys.clientWidth)).toBe(0);
   await typePin(page, '9999');
   await page.getByText('Username atau PIN salah').waitFor();
   await typePin(page, '1234');

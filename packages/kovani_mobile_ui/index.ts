@@ -15,4 +15,4 @@ export {
   useShownScreen,
   useStayOpen,
 } from './navigator.tsx';
-export { buildTheme, largeLetters } from './theme.ts';
+export { buildTheme, largeLetters, veryLow } from './theme.ts';

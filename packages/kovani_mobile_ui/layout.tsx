@@ -27,13 +27,28 @@ interface ScreenProps {
   children?: ReactNode;
 }
 
+/** Has the keyboard, or is one. Dates and times are chosen, not typed. */
+const typedIn = ':is(:read-write:focus:not([type^="date"], [type="time"]), [data-keys])';
+
+/**
+ * What stands still leaves room to read, and goes while somebody types. It goes and comes only once a tap is over: what is
+ * tapped takes the focus first, and mustn't move from under the finger.
+ */
+const withLittleRoom = {
+  flexShrink: 0,
+  maxHeight: '40%',
+  overflowY: 'auto',
+  transition: 'max-height 0s 0.3s',
+  [`*:has(${typedIn}) > &`]: { maxHeight: 0, transition: 'max-height 0s 0.1s' },
+};
+
 /** A whole screen, or a pane of one: title bar with the way back, and the content below it. */
 export function Screen({ title, actions, floating, footer, fixed = false, children }: ScreenProps) {
   const leave = useLeave();
   const isPane = useIsPane();
   return (
     <Stack sx={{ height: isPane ? '100%' : '100dvh', position: 'relative', bgcolor: 'background.default' }}>
-      <AppBar position="static" color="transparent" elevation={0} sx={{ [veryLow]: { display: 'none' } }}>
+      <AppBar position="static" color="transparent" elevation={0} sx={{ [veryLow]: withLittleRoom }}>
         {/* What finds no room beside the title stands below it. */}
         <Toolbar sx={{ flexWrap: 'wrap', columnGap: 0.5, py: 0.5 }}>
           {leave && (
@@ -67,7 +82,7 @@ export function Screen({ title, actions, floating, footer, fixed = false, childr
       {footer && (
         <Box
           component={isPane ? 'div' : 'footer'}
-          sx={{ borderTop: 1, borderColor: 'divider', bgcolor: 'background.paper', [veryLow]: { display: 'none' } }}
+          sx={{ borderTop: 1, borderColor: 'divider', bgcolor: 'background.paper', [veryLow]: withLittleRoom }}
         >
           {footer}
         </Box>

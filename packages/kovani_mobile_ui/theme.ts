@@ -8,7 +8,7 @@ declare module '@mui/material/styles' {
   interface PaletteOptions extends Pick<ColorScheme, 'late' | 'owed' | 'outline'> {}
 }
 
-/** What the keyboard leaves of the window when a phone is held sideways, or when its letters are large. */
+/** What the keyboard or another app leaves of the window when a phone is held sideways, or when its letters are large. */
 export const veryLow = '@media (max-height: 15rem)';
 
 /** A phone whose letters are so large that some labels are longer than a line: there things stand below each other. */

@@ -3,7 +3,7 @@ import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
 import Fab from '@mui/material/Fab';
 import Stack from '@mui/material/Stack';
-import { Screen, TwoPaneLayout, useWideLayout, useWindowSize } from 'kovani_mobile_ui';
+import { Screen, TwoPaneLayout, useWideLayout, useWindowSize, veryLow } from 'kovani_mobile_ui';
 import type { CSSProperties, ReactNode } from 'react';
 import { pageWideLists } from './list-row.tsx';
 import { RefreshableScroll } from './refreshable-scroll.tsx';
@@ -88,7 +88,19 @@ const FloatingAddButton = ({ label, id, onClick }: AddButtonProps) => (
 
 /** Stays in sight while everything else scrolls: nobody has to go back up for another search. */
 export const ListSearch = (props: SearchFieldProps) => (
-  <Box sx={{ position: 'sticky', top: 0, zIndex: 1, px: 2, pt: 2, pb: 1, bgcolor: 'background.default' }}>
+  <Box
+    sx={{
+      position: 'sticky',
+      top: 0,
+      zIndex: 1,
+      px: 2,
+      pt: 2,
+      pb: 1,
+      bgcolor: 'background.default',
+      // There it would cover the rows.
+      [veryLow]: { position: 'static' },
+    }}
+  >
     <SearchField {...props} />
   </Box>
 );

@@ -51,7 +51,7 @@ export function PinPad({ busy, keyHeight, onSubmit }: PinPadProps) {
 
   return (
     // A digit that was clicked doesn't keep the focus: Enter would press it again.
-    <Stack ref={frame} onMouseDown={(event) => event.preventDefault()} sx={{ gap: 1.5 }}>
+    <Stack ref={frame} data-keys onMouseDown={(event) => event.preventDefault()} sx={{ gap: 1.5 }}>
       <Stack
         role="status"
         direction="row"
@@ -100,7 +100,8 @@ const PinKey = memo(({ label, height, icon: Icon, onPress, ref }: PinKeyProps) =
     variant="outlined"
     aria-label={label}
     onClick={() => onPress(label)}
-    sx={{ height, minHeight: 0, fontSize: 26, fontWeight: 400, bgcolor: 'background.paper' }}
+    // In a split screen, three of them share half of a phone's width.
+    sx={{ height, minHeight: 0, minWidth: 0, px: 0, fontSize: 26, fontWeight: 400, bgcolor: 'background.paper' }}
   >
     {Icon ? <Icon /> : label}
   </Button>
