@@ -83,7 +83,7 @@ export class FairShares {
       const isLarge = bytes > manyBytes;
       const crowd = isLarge ? (shop ? this.shops : this.strangers) : device ? null : this.visitors;
       const work = async () => {
-        if (isPacked) context.req.raw = new Request(context.req.raw, { body: await unpack(body) });
+        if (isPacked) context.req.raw = new Request(context.req.raw, { body: await unpack(body, bytes) });
         await answer(bytes);
       };
       const turn = () => inLine(guest, () => this.giveTurn(guest, bytes, crowd, work));

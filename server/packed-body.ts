@@ -11,6 +11,6 @@ export function unpackedSize(packed: Buffer): number {
   return size > mostBytes ? fail(unclearRequest()) : size;
 }
 
-/** Whoever has packed more than that wanted to fill the memory. */
-export const unpack = (packed: Buffer) =>
-  promisify(gunzip)(packed, { maxOutputLength: unpackedSize(packed) }).catch(() => fail(unclearRequest()));
+/** Whoever has packed more than it said wanted to fill the memory. */
+export const unpack = (packed: Buffer, size: number) =>
+  promisify(gunzip)(packed, { maxOutputLength: size }).catch(() => fail(unclearRequest()));

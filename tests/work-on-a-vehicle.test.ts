@@ -226,7 +226,7 @@ test('the customer decides line by line, a part is ordered and comes, and the ve
   // She has answered before, and hears of this before it is ready, wherever somebody says so.
   await tap('order-ready');
   await page.getByTestId('late-work').getByText('Ganti oli (jasa) - Motor').waitFor();
-  await tap('late-work-ask');
+  await page.getByRole('button', { name: 'Belum, tanya dulu' }).click();
   await page.goBack();
   await tap('home-board');
   await page.getByRole('tab', { name: 'Dikerjakan (1)' }).click();

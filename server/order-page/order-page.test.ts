@@ -127,6 +127,13 @@ test('work that two mechanics share is one question, also on a page from before,
   expect((await decisions()).map(({ line_id }) => line_id === brakes)).toEqual([true, false, false, false]);
 });
 
+test('what an inspection proposes besides the same work is a question of its own', async () => {
+  const id = '02bb3951-4e29-87b9-b5a5-e428a8545bc7';
+  addOrderLine(counter.store, order, { id, description: 'Rem', unit_price: 80_000, created_at: '2026-03-03' });
+  await devices.sync(counter);
+  expect((await open()).text.match(/type="checkbox"/g)).toHaveLength(3);
+});
+
 test('who agrees to more work once the vehicle stands ready doesn’t come before that is done', async () => {
   const { call, database } = counter.store;
   await devices.on(counter, () => call.workshop.approveEstimate(order));

@@ -44,13 +44,13 @@ export function wholeWork<Shown extends Line>(lines: readonly Shown[]): (Shown &
     halves: [line],
     quantity: line.qty_milli,
     what: JSON.stringify(line, sameColumns),
-    whose: JSON.stringify(line, ['created_at', 'staff_user_id', 'no_mechanic']),
   }));
   for (const half of works.toReversed()) {
-    // Its id was made of another's. Those of what an inspection proposes were, too, but all at once and for one mechanic.
-    if (half.line.id[14] !== '8') continue;
-    const isOther = ({ what, whose, quantity }: typeof half) =>
-      [0, 1].includes(quantity - half.quantity) && whose !== half.whose && what === half.what;
+    // Its id was made of another's. So was that of what an inspection proposes, but it begins with 0, and is whole.
+    const { id } = half.line;
+    if (id[14] !== '8' || (id[0] === '0' && half.quantity % 1000 === 0)) continue;
+    const isOther = (work: typeof half) =>
+      work !== half && work.what === half.what && [0, 1].includes(work.quantity - half.quantity);
     const work = works.find(isOther);
     if (!work) continue;
     work.quantity += half.quantity;

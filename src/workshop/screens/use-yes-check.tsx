@@ -1,7 +1,10 @@
-import { useNavigator } from 'kovani_mobile_ui';
+import Typography from '@mui/material/Typography';
+import { useClose, useNavigator } from 'kovani_mobile_ui';
 import { call } from '../../screen_pieces/call.ts';
-import { ConfirmDialog } from '../../screen_pieces/confirm-dialog.tsx';
+import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
+import { useForm } from '../../screen_pieces/use-form.ts';
 import { lineTotal } from '../../service_orders/bill/line-totals.ts';
+import type { EstimateLine } from '../order-estimate.ts';
 
 /**
  * Before an order is ready: who has answered once can still refuse what was added since, though it is done. False while
@@ -13,20 +16,31 @@ export function useYesCheck(): (orderId: string) => Promise<boolean> {
     const { question, lines } = (await call.workshop.loadServiceOrder(orderId)).estimate;
     const asked = question?.wasAnswered ? lines.filter(({ line }) => question.awaiting.includes(line.id)) : [];
     if (asked.length === 0) return true;
-    const isYes = await showDialog<boolean>(
-      <ConfirmDialog
-        title="Pelanggan sudah setuju?"
-        text={[...new Set(asked.map(({ line }) => line.description))].join('\n')}
-        cancelLabel="Belum, tanya dulu"
-        confirmLabel="Sudah setuju"
-        ids={{ text: 'late-work', confirm: 'late-work-agreed', cancel: 'late-work-ask' }}
-      />,
-    );
-    if (!isYes) return false;
+    return (await showDialog<true>(<YesDialog orderId={orderId} asked={asked} />)) === true && isAgreed(orderId);
+  };
+  return isAgreed;
+}
+
+/** Stays until the yes is noted: on a weak line it takes a while to hear whether the customer has just answered by link. */
+function YesDialog({ orderId, asked }: { orderId: string; asked: readonly EstimateLine[] }) {
+  const close = useClose<true>();
+  const form = useForm({}, async () => {
     // With what it cost when they were asked: a colleague may have changed that since, or added more.
     const yes = asked.map(({ line }) => ({ lineId: line.id, decision: 'APPROVED' as const, total: lineTotal(line) }));
     await call.workshop.recordLineDecisions(orderId, yes, 'IN_STORE', { isDone: true });
-    return isAgreed(orderId);
-  };
-  return isAgreed;
+    close(true);
+  });
+  return (
+    <FormDialog
+      form={form}
+      title="Pelanggan sudah setuju?"
+      cancelLabel="Belum, tanya dulu"
+      submitLabel="Sudah setuju"
+      submitId="late-work-agreed"
+    >
+      <Typography data-testid="late-work" sx={{ whiteSpace: 'pre-line' }}>
+        {[...new Set(asked.map(({ line }) => line.description))].join('\n')}
+      </Typography>
+    </FormDialog>
+  );
 }
