@@ -116,6 +116,16 @@ test.each<[string, (store: TestStore, mechanic: string) => unknown]>([
   expect(await devices.on(budi, ({ call }) => call.cash.closeOwnShift(500_000, ''))).toMatchObject({ cash_diff: 0 });
 });
 
+test('who can’t hear that a colleague has begun with the cash isn’t said to be short of it', async () => {
+  await devices.on(ani, ({ call }) => call.cash.changeCashMode('SHIFT'));
+  await devices.on(ani, ({ call }) => call.cash.openShift(500_000));
+  await devices.on(ani, ({ call }) => call.cash.closeOwnShift(500_000, ''));
+  await devices.meet();
+  await devices.on(ani, ({ call }) => call.cash.openShift(500_000));
+  budi.isOnline = false;
+  expect(await devices.on(budi, ({ call }) => call.cash.openShift(100_000))).toMatchObject({ note: null });
+});
+
 test('a shift that is still open at one outlet is no drawer of another', async () => {
   const cashier = addStaff(ani.store, 'Cici', 'CASHIER');
   const east = addOutlet(ani.store, 'Timur', { code: 'TMR' });

@@ -4,7 +4,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import { sumOf } from '../core/sum-of.ts';
 import { staffName } from '../staff/staff-names.ts';
 import { type CommissionSum, commissionSums } from './commission-lines.ts';
-import { type CommissionPayout, overlappingPayouts } from './payout-records.ts';
+import { type CommissionPayout, payoutsForWork } from './payout-records.ts';
 
 type CommissionPayoutRef = Pick<CommissionPayout, 'id' | 'number' | 'amount'>;
 
@@ -41,7 +41,7 @@ export function* loadCommissionReport(
   const [from, to] = periodTimes(period);
   const sums = yield* commissionSums(context, from, to);
   const summaries = Array.from(sums, ([staffUserId, sum]) => {
-    const payouts = overlappingPayouts(database, staffUserId, from, to);
+    const payouts = payoutsForWork(database, staffUserId, from, to);
     const { settledTotal = 0, repeatedPayouts = [], ...earned } = sum;
     return {
       ...{ staffUserId, name: staffName(database, staffUserId) ?? '-', ...earned },

@@ -1,4 +1,5 @@
 import type { AppDatabase } from '../core/database/database.ts';
+import { hasTable } from '../core/database/rows.ts';
 import type { OrderLine } from '../service_orders/order-records.ts';
 import { workshopSettings } from '../store/workshop-settings.ts';
 import { bestCommissionRule } from './best-rule.ts';
@@ -7,6 +8,7 @@ import { rulesFor } from './line-commission.ts';
 
 /** The work and the parts among an order's lines with which somebody would earn a share, if they were credited with them. */
 export function earningWork(database: AppDatabase, lines: readonly OrderLine[]): OrderLine[] {
+  if (!hasTable(database, 'commission_rules')) return [];
   const terms = { rules: activeRules(database), commissionOnParts: workshopSettings(database).commissionOnParts };
   const people = ['', ...terms.rules.map(({ staff_user_id }) => staff_user_id ?? '')];
   const known = database.selectAll<{ id: string; categoryId: string | null; isPart: boolean }>(

@@ -20,6 +20,23 @@ export const overlappingPayouts = (
     [staffUserId, to, from],
   );
 
+/** Of these, what paid for work of that time, also where that was voided since: a period goes on after its payment. */
+export const payoutsForWork = (
+  database: AppDatabase,
+  staffUserId: string,
+  from: string,
+  to: string,
+): CommissionPayout[] =>
+  overlappingPayouts(database, staffUserId, from, to).filter(({ work_json, paid_at }) =>
+    work_json === null
+      ? paid_at >= from
+      : database.selectOne(
+          `SELECT 1 FROM json_each(?) w CROSS JOIN sale_items l ON l.id = w.value CROSS JOIN sales s ON s.id = l.sale_id
+           WHERE s.at >= ? AND s.at <= ?`,
+          [work_json, from, to],
+        ) !== null,
+  );
+
 /** A line of a sale, by who did it and when it was sold. */
 interface DoneWork {
   id: string;

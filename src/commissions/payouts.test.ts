@@ -182,6 +182,16 @@ test('what was earned after payday is named in the next period, and paid apart',
   expect((await load(nextWeek)).earlier).toBeNull();
 });
 
+test('who is paid again for work that was voided and noted anew is told of the first payment', async () => {
+  const { call, database } = store;
+  const { id } = database.selectOne('SELECT id FROM sales') as { id: string };
+  await pay();
+  await call.sales.voidSale(id, 'Salah pelanggan');
+  await sellWorkOf(store, joko, tuneUp);
+  const today = { staffUserId: joko, period: selectPeriodPreset('today'), limit: 1 };
+  expect(await call.commissions.loadStaffCommission(today)).toMatchObject({ due: 100_000, paid: 100_000 });
+});
+
 test('what an earlier version paid at noon was paid until noon', async () => {
   await workAroundPayouts();
   store.database.execute('UPDATE commission_payouts SET work_json = NULL');

@@ -3,7 +3,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import { daysAfter, millisecondsAfter } from '../core/time.ts';
 import { type CommissionLine, commissionSaleItems, earnedWith, isUnpaid } from './commission-lines.ts';
 import { type PaidCommission, paidCommission } from './commission-report.ts';
-import { overlappingPayouts } from './payout-records.ts';
+import { payoutsForWork } from './payout-records.ts';
 
 export interface StaffCommissionSearch {
   staffUserId: string;
@@ -35,10 +35,6 @@ export function loadStaffCommission(context: RequestContext, wanted: StaffCommis
   const { staffUserId, period, limit } = wanted;
   const [periodFrom, periodTo] = periodTimes(period);
   const lines = commissionSaleItems(context, periodFrom, periodTo, staffUserId);
-  // A payout's period reaches beyond the moment of its payment: what came after that wasn't paid with it.
-  const payouts = overlappingPayouts(context.database, staffUserId, periodFrom, periodTo).filter(({ number }) =>
-    lines.some(({ paidWith }) => paidWith.includes(number)),
-  );
   return {
     periodFrom,
     periodTo,
@@ -46,7 +42,7 @@ export function loadStaffCommission(context: RequestContext, wanted: StaffCommis
     lineCount: lines.length,
     total: earnedWith(lines),
     ...paidCommission(
-      payouts,
+      payoutsForWork(context.database, staffUserId, periodFrom, periodTo),
       earnedWith(lines.filter(isUnpaid)),
       lines.flatMap(({ paidWith }) => (paidWith.length > 1 ? paidWith : [])),
     ),
