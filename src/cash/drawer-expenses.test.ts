@@ -85,6 +85,22 @@ test('what was taken between two shifts leaves the account and no drawer, unless
   expect(inAccount()).toBe(199_500);
 });
 
+test('what an owner pays from a shift of his own comes out of that one, though a cashier was short of as much', async () => {
+  vi.setSystemTime('2026-01-05T01:00:00Z');
+  const store = openWorkshop();
+  const { call, context } = store;
+  const owner = context.session.userId;
+  await call.cash.changeCashMode('SHIFT');
+  await call.cash.openShift(100_000);
+  workAs(store, addStaff(store, 'Sari', 'CASHIER'));
+  await call.cash.openShift(50_000);
+  vi.setSystemTime('2026-01-05T03:00:00Z');
+  await call.cash.closeOwnShift(30_000, '');
+  workAs(store, owner);
+  await payExpense(store, { amount: 20_000, at: '2026-01-05T02:00:00.000Z' });
+  expect(await call.cash.closeOwnShift(80_000, '')).toMatchObject({ cash_diff: 0 });
+});
+
 // Where the second cashier has counted the money, too, it was taken only later.
 test.each([100_000, 500_000])('cash that was taken between two shifts is missing from neither: %i', async (opening) => {
   vi.setSystemTime('2026-01-05T01:00:00Z');

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { currentLocationId, manageOutlet } from '../core/location.ts';
 import { payExpense } from '../testing/test-expenses.ts';
-import { addStaff, workAs } from '../testing/test-staff.ts';
+import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { takePayment } from '../testing/test-takings.ts';
 
@@ -54,9 +55,24 @@ test('who counts for a shift learns how much of the cash is whose, or else what 
   workAs(store, dewi);
   await call.cash.closeOwnShift(50_000, '');
   workAs(store, context.session.userId);
+  await payExpense(store, { amount: 10_000 });
   expect(await countAdvice()).toBe('Dewi sudah tutup shift: uangnya Rp50.000 jangan ikut dihitung.');
   vi.setSystemTime('2026-01-05T04:00:00Z');
   await call.cash.closeOwnShift(90_000, '');
+  expect(await countAdvice()).toBe('Terakhir dihitung Rp140.000');
+
+  // Whatever another outlet's drawer went through since, with shifts and without.
+  const here = currentLocationId(store.database);
+  manageOutlet(store.database, addOutlet(store, 'Timur'));
+  vi.setSystemTime('2026-01-05T05:00:00Z');
+  await call.cash.openShift(30_000);
+  await call.cash.closeOwnShift(30_000, '');
+  await payExpense(store);
+  await call.cash.changeCashMode('NO_SHIFT');
+  vi.setSystemTime('2026-01-05T06:00:00Z');
+  takePayment(store, { CASH: 1000 });
+  await call.cash.changeCashMode('SHIFT');
+  manageOutlet(store.database, here);
   expect(await countAdvice()).toBe('Terakhir dihitung Rp140.000');
 });
 

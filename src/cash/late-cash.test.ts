@@ -52,6 +52,17 @@ test("a count holds, though an offline phone's sale of the time before it comes 
     expect(inAccount(device)).toBe(152_000);
     expect(answerable(device)).toEqual([{ name: null, difference: -5000 }]);
   }
+
+  // What he takes now is still in his pocket when she counts, and 1000 are missing besides.
+  budi.isOnline = false;
+  await devices.on(budi, (store) => takePayment(store, { CASH: 20_000 }));
+  await devices.on(ani, ({ call }) => call.cash.countDailyDrawer(151_000, ''));
+  await devices.meet();
+  const missing = [
+    { name: null, difference: -25_000 },
+    { name: 'Ani', difference: -1000 },
+  ];
+  expect(devices.all.map(answerable)).toEqual([missing, missing]);
 });
 
 test('what the counting phone knew stays counted, and what is sold after the count it knows of is not, whatever the clocks say', async () => {

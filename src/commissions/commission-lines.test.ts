@@ -55,8 +55,10 @@ test('what somebody did counts from the first to the last moment, without return
   );
 });
 
-test('parts earn at the counter, and in a vehicle only where the workshop wants it', async () => {
-  const [oil, change] = [addGoods(store, { name: 'Oli', sellPrice: 50_000 }), addService(store, 'Ganti oli', 10_000)];
+test('parts earn at the counter, in a vehicle only where the workshop wants it, and by the rule of their category', async () => {
+  const categoryId = String(store.database.selectOne('SELECT id FROM categories')?.id);
+  const oil = addGoods(store, { name: 'Oli', sellPrice: 50_000, categoryId });
+  const change = addService(store, 'Ganti oli', 10_000);
   const sales = [];
   for (let count = 0; count < 3; count++) sales.push(await sellWorkOf(store, joko, oil, change));
   const [, picked, prepaid] = sales;
@@ -65,6 +67,9 @@ test('parts earn at the counter, and in a vehicle only where the workshop wants 
   expect(linesOfJoko().map(({ commission }) => commission)).toEqual([5000, 1000, 0, 1000, 0, 1000]);
   await store.call.workshop.saveWorkshopSettings({ commissionOnParts: true });
   expect(linesOfJoko().map(({ commission }) => commission)).toEqual([5000, 1000, 5000, 1000, 5000, 1000]);
+  const forOils = commissionRule({ scope: 'CATEGORY', targetId: categoryId, value: 2000 });
+  await store.call.commissions.saveCommissionRule(null, forOils);
+  expect(linesOfJoko().map(({ commission }) => commission)).toEqual([10_000, 1000, 10_000, 1000, 10_000, 1000]);
 });
 
 test('work that a mechanic found earns like any other, though it stands in no price list', async () => {

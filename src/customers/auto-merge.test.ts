@@ -30,20 +30,21 @@ const customer = (id: string) => findRow(store.database, 'customers', id);
 const survivorOf = (id: string) => customer(id)?.merged_into;
 
 test('the oldest record of a person goes on, with the newest contact data and its own agreements', () => {
+  const member = { member_no: 'M1', member_since: '2026-01-03' };
   add('old', '0812345678', 1, 1, { credit_limit: 500, notes: 'Lama' });
   add('middle', '+62 812-345-678', 2, 4, { email: 'ani@mail.id', notes: ' ', credit_limit: 900, tier: 'GOLD' });
-  add('new', '62812345678', 3, 3, { notes: 'Baru', tier: 'SILVER', member_no: 'M1', member_since: '2026-01-03' });
+  add('new', '62812345678', 3, 3, { address: 'Solo', notes: 'Baru', tier: 'SILVER', ...member });
 
   expect(autoMergeCustomers(store.database, { full: true })).toEqual({ merged: 2, chainFixes: 0 });
   expect(customer('old')).toMatchObject({
     name: 'middle',
     phone: '+62 812-345-678',
     email: 'ani@mail.id',
+    address: 'Solo',
     notes: 'Baru',
     credit_limit: 500,
     tier: 'GOLD',
-    member_no: 'M1',
-    member_since: '2026-01-03',
+    ...member,
     merged_into: null,
     updated_at: now,
     version: 2,
@@ -57,7 +58,7 @@ test('the oldest record of a person goes on, with the newest contact data and it
   expect(JSON.parse(entry?.after_json ?? '')).toEqual({
     mergedInto: 'old',
     mainName: 'middle',
-    updated: ['email', 'memberNo', 'memberSince', 'name', 'notes', 'phone', 'tier'],
+    updated: ['address', 'email', 'memberNo', 'memberSince', 'name', 'notes', 'phone', 'tier'],
     moved: {},
   });
 });

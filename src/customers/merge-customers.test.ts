@@ -84,11 +84,13 @@ test('before a merge it is told which limit and note are hidden with the other r
   expect(await told(maju, plain)).toEqual([]);
 });
 
-test('two members keep their numbers, and nothing is booked where nothing is', async () => {
+test('two members keep their numbers, one learns phone and address, and nothing is booked where nothing is', async () => {
   const ani = addCustomer(store, 'Ani', { member_no: 'M1' });
-  const double = addCustomer(store, 'Bu Ani', { member_no: 'M2' });
+  const contact = { phone: '0812345678', address: 'Jl. Merdeka 1' };
+  const double = addCustomer(store, 'Bu Ani', { member_no: 'M2', ...contact });
   expect(await store.call.customers.mergeWhenOnline(ani, double)).toEqual({ mainId: ani, moved: {} });
   expect([customer(ani)?.member_no, customer(double)?.member_no]).toEqual(['M1', 'M2']);
+  expect(customer(ani)).toMatchObject(contact);
 });
 
 test('who may not be merged is left alone, and the dialog says why', async () => {

@@ -117,9 +117,14 @@ test('parts on a vehicle that stands ready are not on the shelf, whatever the cl
   for (const variant_id of [plugs, kit]) addOrderLine(store, orderId, { variant_id, unit_price: 0 });
   // Whoever counts has to know of these: they may be fitted already, or not.
   const inWork = addOrder(store, { status: 'IN_PROGRESS' });
-  addOrderLine(store, inWork, { variant_id: kit });
+  addOrderLine(store, inWork, { variant_id: kit, unit_price: 0 });
+  // Who was asked wants what is free, too, but neither what was refused nor what still awaits an answer.
+  addLineApproval(store, addOrderLine(store, inWork, { variant_id: plugs }), 'DECLINED');
+  addOrderLine(store, inWork, { variant_id: plugs });
   const { id } = await start();
-  expect(await load(id)).toMatchObject({ lines: [{ name: 'Busi', systemMilli: 7000, inWorkMilli: 2000 }, {}] });
+  expect(await load(id)).toMatchObject({
+    lines: [{ name: 'Busi', systemMilli: 7000, inWorkMilli: 2000 }, { inWorkMilli: 0 }],
+  });
   await count(id, { Busi: 6000 });
   later();
   const { inventory, serviceOrders } = store.call;

@@ -51,9 +51,9 @@ test("an outlet's own price goes before a scheduled one, and that before the cat
   const stamps = { created_at: '', updated_at: '' };
   const price = () => serviceLinePricing(database, id, outlet);
   expect(price()).toEqual({ available: true, price: 75_000, expressPrice: null });
-  insertRow(database, 'price_changes', { id: 'c', variant_id: id, price: 80_000, starts_at: '2025', ...stamps });
+  insertRow(database, 'price_changes', { id: 'c', variant_id: id, price: 0, starts_at: '2025', ...stamps });
   updateWhere(database, 'items', { express_price: 99_000 }, "name = 'Tune up'", []);
-  expect(price()).toEqual({ available: true, price: 80_000, expressPrice: 99_000 });
+  expect(price()).toEqual({ available: true, price: 0, expressPrice: 99_000 });
   insertRow(database, 'location_prices', { id: 'p', variant_id: id, location_id: outlet, price: 70_000, ...stamps });
   insertRow(database, 'outlet_services', {
     id: `${id}:${outlet}`,

@@ -128,6 +128,8 @@ test('where the customer was never asked, the whole bill is done, but for what c
   await call.workshop.markSpecialPartArrived(order, battery);
   await call.serviceOrders.changeOrderLines(order, { add: [lineInput({ description: 'Spion', unitPrice: 60_000 })] });
   expect(await call.serviceOrders.loadNewWork(order)).toMatchObject([{ description: 'Aki' }, { description: 'Spion' }]);
+  await call.serviceOrders.noteWorkDone(order, [battery]);
+  expect(await call.serviceOrders.loadNewWork(order)).toMatchObject([{ description: 'Spion' }]);
 });
 
 test.each<{ added: 'before' | 'after'; stands: 'on its way' | 'fitted'; isAsked: boolean }>([
@@ -170,6 +172,7 @@ test.each<[string, number | null, string[]]>([
   const { call } = store;
   const order = addOrder(store, { status: 'READY' });
   addOrderLine(store, order, { done_milli });
+  addOrderLine(store, order, { unit_price: 0, done_milli: done_milli === 0 ? 1000 : null });
   addOrderLine(store, order, { description: 'Aki', special_order: 1, part_arrived_at: '2026-01-05', done_milli });
   const work = await call.serviceOrders.loadNewWork(order);
   expect(work.map(({ description }) => description)).toEqual(asked);

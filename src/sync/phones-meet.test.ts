@@ -125,6 +125,9 @@ test.each([
 ] as const)('a sale gives its money and goods back once: %s and %s', async (...ways) => {
   writeSetting(ani.store.database, 'loyalty', { enabled: true, earnPerRupiah: 1000 });
   const customerId = (await devices.on(ani, (store) => addCustomer(store, 'Tono'))) as string;
+  // What came back of another sale stays so.
+  const returned = await soldBefore({ customerId });
+  await devices.on(ani, (store) => takeBack(store, returned, { 0: 2000 }));
   const sale = await soldBefore({ customerId });
   for (const device of devices.all) device.isOnline = false;
   for (const [index, way] of ways.entries())
@@ -201,9 +204,12 @@ test('what a customer paid of a debt whose sale was voided meanwhile is theirs',
   const { id } = ani.store.database.selectOne('SELECT id FROM receivables') as { id: string };
   budi.isOnline = false;
   await devices.on(ani, ({ call }) => call.sales.voidSale(saleId, 'Salah'));
-  await devices.on(budi, ({ call }) =>
-    call.receivables.payReceivable({ receivableId: id, amount: 40_000, method: 'CASH', note: '' }),
-  );
+  await devices.on(budi, async (store) => {
+    // The second debt is of no sale, and has been paid.
+    for (const receivableId of [id, addReceivable(store, customerId)]) {
+      await store.call.receivables.payReceivable({ receivableId, amount: 40_000, method: 'CASH', note: '' });
+    }
+  });
   await devices.meet();
   const balances = devices.all.map(({ store }) => customerCreditBalance(store.database, customerId));
   expect(balances).toEqual([40_000, 40_000]);

@@ -115,12 +115,12 @@ test('what was picked costs what the catalogue asks when it is saved', async () 
   insertRow(store.database, 'service_package_parts', { id: 'p', qty_milli: 1000, ...partOf });
   const alone = { line: lineInput({ variantId: oil, unitPrice: null }), isPart: true, price: 50_000 };
   const picked = [...(await store.call.workshop.expandServicePackage(service)), alone];
-  store.database.execute('UPDATE item_variants SET sell_price = sell_price + 5000');
+  store.database.execute('UPDATE item_variants SET sell_price = iif(id = ?, 0, 105000)', [oil]);
   const now = await store.call.workshop.linesForVehicle(picked, 'MOTOR');
   expect(now.map(({ price, line }) => [price, line.unitPrice])).toEqual([
     [105_000, 105_000],
-    [55_000, 55_000],
-    [55_000, null],
+    [0, 0],
+    [0, null],
   ]);
 });
 

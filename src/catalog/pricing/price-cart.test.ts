@@ -47,7 +47,10 @@ const prices: PriceList = {
     ['wax', { ...option, optionId: 'wax', name: 'Wax', priceDelta: 10_000 }],
     ['foam', { ...option, optionId: 'foam', name: 'Busa', priceDelta: 2_000 }],
   ]),
-  carePrices: new Map([['oil|budi', 55_000]]),
+  carePrices: new Map([
+    ['oil|budi', 55_000],
+    ['oil|siti', 0],
+  ]),
 };
 
 const terms = (more: Partial<SaleTerms> = {}): SaleTerms => ({
@@ -92,6 +95,7 @@ test.each<{ name: string; line: Partial<SaleLineInput>; unitPrice: number; baseP
     unitPrice: 520_000,
   },
   { name: 'work of a certain person', line: { variantId: 'oil', staffUserId: 'budi' }, unitPrice: 55_000 },
+  { name: 'work that somebody does for nothing', line: { variantId: 'oil', staffUserId: 'siti' }, unitPrice: 0 },
   { name: 'options', line: { variantId: 'bolt', ...options }, unitPrice: 17_000, basePrice: 5_000 },
   {
     name: 'options at a given sum',

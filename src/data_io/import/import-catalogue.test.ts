@@ -140,9 +140,9 @@ test('a second row of titles is called so', async () => {
 
 test('a price list without kinds changes what it knows, adds parts, and shows both prices', async () => {
   addService(store, 'Ganti oli', 20_000);
-  const list = 'No;Nama Barang;Harga\n1;Ganti oli;25.000\n2;Busi;15.000\n';
+  const list = 'No;Nama Barang;Harga\n1;Ganti oli;0\n2;Busi;15.000\n';
   const { rows, notes } = await previewImport(store, 'products', list);
-  expect(rows.map(({ values }) => values)).toEqual([['harga jual: Rp20.000 → Rp25.000'], ['harga jual: Rp15.000']]);
+  expect(rows.map(({ values }) => values)).toEqual([['harga jual: Rp20.000 → Rp0'], ['harga jual: Rp15.000']]);
   expect(notes).toEqual([
     expect.stringMatching(/^1 nama belum ada/),
     'Tanpa kolom jenis: data baru dicatat sebagai part (sparepart).',
@@ -150,7 +150,7 @@ test('a price list without kinds changes what it knows, adds parts, and shows bo
   ]);
   await importFile(store, 'products', list);
   expect(catalogue()).toEqual([
-    ['Ganti oli', '', 25_000, 0, null, null, null, null],
+    ['Ganti oli', '', 0, 0, null, null, null, null],
     ['Busi', '', 15_000, 0, null, null, 'pcs', null],
   ]);
 });
@@ -315,6 +315,9 @@ test('rows that can not be saved say why', async () => {
     'Aki;part;1;;;8,99E+12;':
       'barcode "8,99E+12" ditulis Excel dalam format ilmiah (E+). Ubah kolom ke format Angka / Teks lalu ketik ulang',
     'REM;part;1;;R;;': 'nama sama dengan baris 13; SKU sama dengan baris 13',
+    // What is free has a price.
+    'Cek;jasa;0;;;;': '',
+    'Stiker;part;0;;;;': '',
   };
   const titles = 'nama;jenis;harga;harga motor;sku;barcode;stok\n';
   expect(await problems(titles + Object.keys(rows).join('\n'))).toEqual(Object.values(rows));

@@ -324,7 +324,7 @@ test('the outlet’s page shows the prices of that outlet', async () => {
   const now = '2026-03-01T00:00:00.000Z';
   const stamps = { created_at: now, updated_at: now };
   const at = { location_id: outletId, ...stamps };
-  insertRow(database, 'location_prices', { id: 'p', variant_id: bebek, price: 80_000, ...at });
+  insertRow(database, 'location_prices', { id: 'p', variant_id: bebek, price: 0, ...at });
   insertRow(database, 'outlet_services', { id: `${vespa}:${outletId}`, variant_id: vespa, available: false, ...at });
   const change = (id: string, price: number, starts_at: string, outlets: string | null = null) =>
     insertRow(database, 'price_changes', {
@@ -348,9 +348,9 @@ test('the outlet’s page shows the prices of that outlet', async () => {
           itemId: service.itemId,
           name: 'Servis',
           unit: null,
-          price: 80_000,
+          price: 0,
           variants: [
-            { name: 'Bebek', price: 80_000 },
+            { name: 'Bebek', price: 0 },
             { name: 'Sport', price: 140_000 },
           ],
         },
