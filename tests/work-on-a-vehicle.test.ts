@@ -134,10 +134,10 @@ test('a mechanic finds more than the customer came for, the work goes over the b
   // The regular comes again, and nobody has looked at the card.
   await page.getByTestId('home-entry').click();
   await page.getByTestId('plate-field').fill('B 1234 XYZ');
-  await page.getByText('Rusak lagi? Ketuk untuk klaim garansi').click();
-  await page.getByText('Pilih item yang diklaim').waitFor();
-  await page.goBack();
   await page.getByTestId('entry-km').fill('14000');
+  await page.getByText('Rusak lagi? Ketuk untuk klaim garansi').click();
+  expect(await page.getByLabel('KM sekarang').inputValue()).toBe('14000');
+  await page.goBack();
   await page.getByTestId('complaint-Rem').click();
   await page.getByTestId('entry-add-line').click();
   await page.getByTestId('add-service-Servis rem').click();

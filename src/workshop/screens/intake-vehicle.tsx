@@ -6,11 +6,13 @@ import Button from '@mui/material/Button';
 import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
+import { useClose, useNavigator } from 'kovani_mobile_ui';
 import { washCardProgressText } from '../../core/stamp-progress.ts';
 import { PlateField, SwitchRow } from '../../screen_pieces/fields.tsx';
 import { RowList } from '../../screen_pieces/list-row.tsx';
 import type { Form } from '../../screen_pieces/use-form.ts';
 import { VehicleTypePicker } from '../../screen_pieces/vehicle-type-picker.tsx';
+import { useOpenOrder } from '../../service_orders/screens/open-order.tsx';
 import { VehicleRow } from '../../service_orders/screens/vehicle-row.tsx';
 import { plateKey } from '../../service_orders/vehicles/plates.ts';
 import { type IntakeForm, isOwnerAsked, unchangedFields, vehicleFieldsOf } from '../intake-form.ts';
@@ -18,6 +20,7 @@ import type { KnownVehicle, PlateLookup } from '../plate-lookup.ts';
 import { IntakeOwner } from './intake-owner.tsx';
 import { SideBySide } from './side-by-side.tsx';
 import { OpenOrderCard, VehicleSummaryCard } from './vehicle-cards.tsx';
+import { WarrantyClaimScreen } from './warranty-claim-screen.tsx';
 
 interface IntakeVehicleProps {
   form: Form<IntakeForm>;
@@ -67,16 +70,30 @@ export function IntakeVehicle({ form, lookup }: IntakeVehicleProps) {
 }
 
 function KnownVehicleCards({ form, known }: { form: Form<IntakeForm>; known: KnownVehicle }) {
+  const { push } = useNavigator();
+  const close = useClose();
+  const openOrder = useOpenOrder();
   const { vehicle, history, stampCard } = known;
   const { isEditing, editedVehicleId, freeService } = form.values;
   const toggleEditing = () => {
     const start = editedVehicleId === vehicle.id ? {} : { ...vehicleFieldsOf(vehicle), editedVehicleId: vehicle.id };
     form.change({ ...start, isEditing: !isEditing });
   };
+  const claim = async () => {
+    const { odometer, complaint, lines } = form.current();
+    const orderId = await push<string>(
+      <WarrantyClaimScreen vehicleId={vehicle.id} odometer={odometer} problem={complaint} />,
+    );
+    if (!orderId) return;
+    // The vehicle is in with that, unless it came for other work, too.
+    if (lines.length === 0) close();
+    openOrder(orderId);
+  };
   return (
     <>
       <VehicleSummaryCard
         known={known}
+        onClaim={claim}
         action={
           <Button data-testid="vehicle-edit-toggle" onClick={toggleEditing}>
             {isEditing ? 'Tutup' : 'Ubah'}

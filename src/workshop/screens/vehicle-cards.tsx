@@ -16,17 +16,17 @@ import { serviceDueText } from '../../service_orders/service-due-text.ts';
 import { vehicleDescription } from '../../service_orders/vehicles/vehicle-text.ts';
 import type { KnownVehicle } from '../plate-lookup.ts';
 import type { VehicleWorkshopHistory } from '../vehicle-workshop-history.ts';
-import { useWarrantyClaim } from './use-warranty-claim.tsx';
 
 interface VehicleSummaryCardProps {
   known: KnownVehicle;
   /** What can be done about it. */
   action: ReactNode;
+  /** Work that is under warranty is broken again. */
+  onClaim: () => void;
 }
 
 /** Which vehicle it is and whose, what was done last, what is due, and what the customer may say yes to today. */
-export function VehicleSummaryCard({ known, action }: VehicleSummaryCardProps) {
-  const claim = useWarrantyClaim();
+export function VehicleSummaryCard({ known, action, onClaim }: VehicleSummaryCardProps) {
   const { vehicle, recent, history } = known;
   const { owner, washCard } = recent;
   const { lastKm, nextService, advice, warranties, declined, washCount } = history;
@@ -63,7 +63,7 @@ export function VehicleSummaryCard({ known, action }: VehicleSummaryCardProps) {
         <ListItemButton
           key={orderId + until}
           data-testid="vehicle-warranty"
-          onClick={() => claim(vehicle.id)}
+          onClick={onClaim}
           sx={{ mx: -1.5, px: 1.5 }}
         >
           <ListItemText

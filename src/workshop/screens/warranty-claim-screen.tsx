@@ -14,14 +14,21 @@ import { checkProblem } from '../warranty/check-claim.ts';
 import { ClaimedPiecesDialog } from './claimed-pieces-dialog.tsx';
 import { OdometerFields } from './odometer-fields.tsx';
 
+interface WarrantyClaimScreenProps {
+  vehicleId: string;
+  /** What somebody has typed of the visit already. */
+  odometer?: string;
+  problem?: string;
+}
+
 /** Takes back work that is under warranty. Closes with the id of its new order. */
-export function WarrantyClaimScreen({ vehicleId }: { vehicleId: string }) {
+export function WarrantyClaimScreen({ vehicleId, odometer = '', problem = '' }: WarrantyClaimScreenProps) {
   const close = useClose<string>();
   const { showDialog } = useNavigator();
   const { showMessage } = useFeedback();
   const lastKm = useRead(call.workshop.lastOdometer, vehicleId, null) ?? null;
-  const empty = { odometer: '', odometerIsReset: false, odometerReason: '', problem: '', chosen: [] as string[] };
-  const form = useForm(empty, async ({ problem, ...reading }) => {
+  const start = { odometer, odometerIsReset: false, odometerReason: '', problem, chosen: [] as string[] };
+  const form = useForm(start, async ({ problem, ...reading }) => {
     if (chosen.length === 0) throw validationError('Pilih item yang diklaim');
     checkProblem(problem);
     const claim = { vehicleId, problem, ...odometerFromForm(reading, lastKm) };
