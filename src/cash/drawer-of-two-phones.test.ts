@@ -126,6 +126,20 @@ test('who can’t hear that a colleague has begun with the cash isn’t said to 
   expect(await devices.on(budi, ({ call }) => call.cash.openShift(100_000))).toMatchObject({ note: null });
 });
 
+test('the money of a sale that was voided after its shift isn’t missing from the next one', async () => {
+  const cashier = addStaff(ani.store, 'Cici', 'CASHIER');
+  await devices.on(ani, ({ call }) => call.cash.changeCashMode('SHIFT'));
+  workAs(ani.store, cashier);
+  await devices.on(ani, ({ call }) => call.cash.openShift(500_000));
+  const saleId = String(await sellFor(ani, 50_000));
+  await devices.meet();
+  budi.isOnline = false;
+  await devices.on(ani, ({ call }) => call.cash.closeOwnShift(550_000, ''));
+  await devices.on(budi, ({ call }) => call.sales.voidSale(saleId, 'Salah'));
+  await devices.meet();
+  expect(await devices.on(ani, ({ call }) => call.cash.openShift(500_000))).toMatchObject({ note: null });
+});
+
 test('a shift that is still open at one outlet is no drawer of another', async () => {
   const cashier = addStaff(ani.store, 'Cici', 'CASHIER');
   const east = addOutlet(ani.store, 'Timur', { code: 'TMR' });

@@ -151,7 +151,6 @@ test('what is gone since the last shift was counted stands on the next one, abov
   expect(await call.cash.closeOwnShift(400_000, 'Hujan, sepi')).toMatchObject({
     note: 'Modal awal Rp400.000, seharusnya Rp410.000\nHujan, sepi',
   });
-  vi.setSystemTime('2026-01-05T05:00:01Z');
   // Few count to the last coin.
   expect(await call.cash.openShift(390_001)).toMatchObject({ note: null });
 });

@@ -19,8 +19,7 @@ import { firstCashToConfirm } from './first-cash.ts';
 import { cashLeftBy, shiftsThatLeftCash, takenBeside } from './left-cash.ts';
 import { listOpenShifts, type OpenShiftInfo } from './mode-change.ts';
 import { type NonCashDeposit, nonCashDepositsToday } from './non-cash-deposits.ts';
-import { drawerBeforeShift, suggestedOpeningCash } from './open-shift.ts';
-import { movedSinceCount } from './owners-cash.ts';
+import { cashLeftInDrawer, suggestedOpeningCash } from './open-shift.ts';
 import type { CashRecordingMode } from './recording-mode.ts';
 import { summarizeShift } from './shift-summary.ts';
 import { cashierShiftsAt, openShiftOfUser } from './shifts.ts';
@@ -62,17 +61,11 @@ export function loadShiftScreen(context: RequestContext): ShiftPage {
 
 /** What somebody should know who counts the cash for a shift that begins. After a daily drawer, its cash is suggested. */
 function adviceBefore({ database }: RequestContext, colleagues: readonly ColleaguesCash[]): string | undefined {
-  const locationId = currentLocationId(database);
-  const ofOthers = colleagues.map(stillOpen).join('\n');
-  const shifts = ofOthers || drawerBeforeShift(database) ? [] : shiftsThatLeftCash(database, locationId);
-  const [last] = shifts;
-  if (!last) return ofOthers || undefined;
-  const { closedAt } = last;
-  const counted = cashLeftBy(database, shifts);
-  const moved = movedSinceCount(database, locationId, closedAt) - takenBeside(database, locationId, shifts, closedAt);
+  const left = cashLeftInDrawer(database);
+  if (!left) return colleagues.map(stillOpen).join('\n') || undefined;
+  const { counted, moved } = left;
   if (moved === 0) return `Terakhir dihitung ${formatRupiah(counted)}`;
-  const left = counted + moved;
-  return left < 0 ? undefined : `Seharusnya ada ${formatRupiah(left)}`;
+  return counted + moved < 0 ? undefined : `Seharusnya ada ${formatRupiah(counted + moved)}`;
 }
 
 /** The same for who ends a shift, and what can't be done afterwards. */

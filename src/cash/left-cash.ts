@@ -88,13 +88,11 @@ function broughtBetween(database: AppDatabase, locationId: string, since: string
   return brought;
 }
 
-export type OpenedShift = Pick<Row<'shifts'>, 'location_id' | 'opened_at' | 'opening_cash'>;
-
 /**
  * What shifts had left before this one, with what was brought since, less what was noted as taken and what its cashier found.
  * Null where no count tells: the drawer had no shift before, or went on without them.
  */
-export function missingAtOpening(database: AppDatabase, shift: OpenedShift): number | null {
+export function missingAtOpening(database: AppDatabase, shift: Row<'shifts'>): number | null {
   const { location_id: locationId, opened_at: openedAt, opening_cash: openingCash } = shift;
   const last = database.selectOne<Row<'shifts'>>(
     'SELECT * FROM shifts WHERE location_id = ? AND opened_at < ? ORDER BY opened_at DESC LIMIT 1',

@@ -17,7 +17,7 @@ import { requireNotOwnerDevice } from './booking-shift.ts';
 import { accountForPaymentMethod } from './cash-accounts.ts';
 import { missingOnAccount } from './drawer-account.ts';
 import { expectedCashOf } from './drawer-chain.ts';
-import { missingAtOpening, type OpenedShift, shiftsThatLeftCash } from './left-cash.ts';
+import { cashLeftBy, shiftsThatLeftCash, takenBeside } from './left-cash.ts';
 import { dateBeforeCount, findAfterOpening, movedSinceCount } from './owners-cash.ts';
 import { cashierShiftsAt, openShiftOfUser } from './shifts.ts';
 
@@ -56,16 +56,18 @@ export async function openShift(context: RequestContext, openingCash: number): P
         note: `Modal awal ${number}`,
       });
     }
+    // A colleague may have begun with that cash, on a phone of which nothing was heard.
+    const note = hasHeardAll ? missingCashNote(database, openingCash) : null;
     dateBeforeCount(database, locationId, null, now);
-    const opened = { location_id: locationId, opened_at: now, opening_cash: openingCash };
     insertRow(database, 'shifts', {
       id,
       number,
       user_id: session.userId,
+      location_id: locationId,
       status: 'OPEN',
-      ...opened,
-      // A colleague may have begun with that cash, on a phone of which nothing was heard.
-      note: hasHeardAll ? missingCashNote(database, opened) : null,
+      opened_at: now,
+      opening_cash: openingCash,
+      note,
       created_at: now,
       updated_at: now,
     });
@@ -76,14 +78,33 @@ export async function openShift(context: RequestContext, openingCash: number): P
 }
 
 /** What is gone since the last shift was counted is in no difference that a cashier answers for. */
-function missingCashNote(database: AppDatabase, opened: OpenedShift): string | null {
-  const { location_id: locationId, opened_at: openedAt, opening_cash: openingCash } = opened;
-  // Of several who share the drawer, one may count another's cash.
-  const isShared =
-    cashierShiftsAt(database, locationId).length > 0 || shiftsThatLeftCash(database, locationId, openedAt).length > 1;
-  const missing = isShared ? null : missingAtOpening(database, opened);
-  if (missing === null || missing < 10_000) return null;
-  return `Modal awal ${formatRupiah(openingCash)}, seharusnya ${formatRupiah(openingCash + missing)}`;
+function missingCashNote(database: AppDatabase, openingCash: number): string | null {
+  const left = cashLeftInDrawer(database);
+  // Of several who shared the drawer, one may have counted another's cash.
+  if (left?.shifts !== 1) return null;
+  const expected = left.counted + left.moved;
+  if (expected - openingCash < 10_000) return null;
+  return `Modal awal ${formatRupiah(openingCash)}, seharusnya ${formatRupiah(expected)}`;
+}
+
+interface LeftCash {
+  /** How many cashiers' shifts have left it. */
+  shifts: number;
+  counted: number;
+  /** What was brought since, less what was taken. */
+  moved: number;
+}
+
+/** What the next shift should find. Null where no count tells: after a daily drawer, and while a colleague has a shift open. */
+export function cashLeftInDrawer(database: AppDatabase): LeftCash | null {
+  const locationId = currentLocationId(database);
+  const isShared = cashierShiftsAt(database, locationId).length > 0;
+  const shifts = isShared || drawerBeforeShift(database) ? [] : shiftsThatLeftCash(database, locationId);
+  const [last] = shifts;
+  if (!last) return null;
+  const { closedAt } = last;
+  const moved = movedSinceCount(database, locationId, closedAt) - takenBeside(database, locationId, shifts, closedAt);
+  return { shifts: shifts.length, counted: cashLeftBy(database, shifts), moved };
 }
 
 /** The daily drawer whose cash the next shift takes over; null once a cashier's shift came after it. */

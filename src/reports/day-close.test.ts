@@ -40,7 +40,6 @@ test('a busy day is closed on one page', async () => {
   await payExpense(store, { isPrive: true });
   vi.setSystemTime('2026-01-05T10:30:00Z');
   await call.cash.closeOwnShift(155_000, '');
-  vi.setSystemTime('2026-01-05T10:30:01Z');
   await call.cash.openShift(100_000);
 
   expect(await recapOf('2026-01-05')).toBe(`

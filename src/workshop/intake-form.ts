@@ -85,6 +85,13 @@ export const emptyIntake = (id: string, mode: WorkshopMode, approveInStore: bool
   freeService: null,
 });
 
+/** Says nothing but which vehicle has come, its reading and what is wrong with it. */
+export function isComplaintAlone(form: IntakeForm): boolean {
+  const { id, approveInStore, type, plate, odometer, complaint } = form;
+  const complained = { ...emptyIntake(id, 'MOTOR', approveInStore), type, plate, odometer, complaint };
+  return JSON.stringify(form) === JSON.stringify(complained);
+}
+
 export const vehicleFieldsOf = ({ type, brand, model, year, color, vin, engine_no }: Vehicle): VehicleFields => ({
   type,
   brand: brand ?? '',

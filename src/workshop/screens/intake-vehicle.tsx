@@ -15,7 +15,7 @@ import { VehicleTypePicker } from '../../screen_pieces/vehicle-type-picker.tsx';
 import { useOpenOrder } from '../../service_orders/screens/open-order.tsx';
 import { VehicleRow } from '../../service_orders/screens/vehicle-row.tsx';
 import { plateKey } from '../../service_orders/vehicles/plates.ts';
-import { type IntakeForm, isOwnerAsked, unchangedFields, vehicleFieldsOf } from '../intake-form.ts';
+import { type IntakeForm, isComplaintAlone, isOwnerAsked, unchangedFields, vehicleFieldsOf } from '../intake-form.ts';
 import type { KnownVehicle, PlateLookup } from '../plate-lookup.ts';
 import { IntakeOwner } from './intake-owner.tsx';
 import { SideBySide } from './side-by-side.tsx';
@@ -80,13 +80,13 @@ function KnownVehicleCards({ form, known }: { form: Form<IntakeForm>; known: Kno
     form.change({ ...start, isEditing: !isEditing });
   };
   const claim = async () => {
-    const { odometer, complaint, lines } = form.current();
+    const { odometer, complaint } = form.current();
     const orderId = await push<string>(
       <WarrantyClaimScreen vehicleId={vehicle.id} odometer={odometer} problem={complaint} />,
     );
     if (!orderId) return;
-    // The vehicle is in with that, unless it came for other work, too.
-    if (lines.length === 0) close();
+    // The vehicle is in with that, unless there is more to note.
+    if (isComplaintAlone(form.current())) close();
     openOrder(orderId);
   };
   return (

@@ -27,7 +27,11 @@ function YesDialog({ orderId, asked }: { orderId: string; asked: readonly Estima
   const form = useForm({}, async () => {
     // With what it cost when they were asked: a colleague may have changed that since, or added more.
     const yes = asked.map(({ line }) => ({ lineId: line.id, decision: 'APPROVED' as const, total: lineTotal(line) }));
-    await call.workshop.recordLineDecisions(orderId, yes, 'IN_STORE', { isDone: true });
+    await call.workshop.recordLineDecisions(orderId, yes, 'IN_STORE', { isDone: true }).catch((error) => {
+      // What was asked has changed, or was just answered by link: the order tells.
+      close();
+      throw error;
+    });
     close(true);
   });
   return (
