@@ -42,6 +42,27 @@ test('what the owner sets is there when the next customer pays', async () => {
   expect(phone.problems).toEqual([]);
 });
 
+test('points are given once the owner has switched them on', async () => {
+  await page.getByTestId('home-settings').click();
+  await page.getByTestId('settings-points').click();
+  await page.getByText('Pelanggan dapat poin').click();
+  await page.getByTestId('points-value').fill('50');
+  await page.getByText('Servis Rp500.000 dapat 50 poin = Rp2.500').waitFor();
+  await page.getByTestId('tier-GOLD').click();
+  await page.getByTestId('tier-birthday-points').fill('20');
+  await page.getByTestId('tier-ok').click();
+  await page.getByText('ulang tahun: 20 poin').waitFor();
+  await page.getByTestId('points-save').click();
+  await page.getByText('Program poin disimpan').waitFor();
+  await page.goBack();
+  await page.getByTestId('home-customers').click();
+  await page.getByRole('button', { name: 'Pelanggan baru' }).click();
+  await page.getByRole('textbox', { name: 'Nama', exact: true }).fill('Budi');
+  await page.getByRole('button', { name: 'Simpan', exact: true }).click();
+  await page.getByText('0 poin (senilai Rp0)').waitFor();
+  expect(phone.problems).toEqual([]);
+});
+
 test('the parts of a package aren’t lost by a tap on another kind of vehicle', async () => {
   await addGoods(page, { name: 'Oli mesin', price: '50000', stock: '10' });
   await page.getByTestId('home-settings').click();

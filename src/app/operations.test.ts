@@ -170,6 +170,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
       'searchCustomers',
       'topUpCustomerCredit',
     ],
+    'OWNER ADMIN': ['loadPointsProgramme', 'savePointsProgramme'],
   },
   purchasing: {
     'OWNER ADMIN SUPERVISOR MANAGER GUDANG': [

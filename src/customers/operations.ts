@@ -8,6 +8,7 @@ import { getCustomer } from './customer-view.ts';
 import { customerVouchers } from './loyalty/loyalty-vouchers.ts';
 import { registerMember } from './loyalty/membership.ts';
 import { pointsHistory } from './loyalty/points-history.ts';
+import { loadPointsProgramme, savePointsProgramme } from './loyalty/points-programme.ts';
 import { redeemPointsToBalance } from './loyalty/points-to-balance.ts';
 import { loadRedeemDialog } from './loyalty/redeem-dialog.ts';
 import { redeemReward } from './loyalty/reward-desk.ts';
@@ -45,4 +46,5 @@ export const operations = {
   }),
   ...forRight('sales.checkout', { redeemPointsToBalance, redeemReward }),
   ...forRight(['customers.view', 'sales.checkout'], { loadRedeemDialog }),
+  ...forRight('settings.manage', { loadPointsProgramme, savePointsProgramme }),
 };

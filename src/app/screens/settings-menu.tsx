@@ -14,6 +14,7 @@ import Payments from '@mui/icons-material/PaymentsOutlined';
 import Cash from '@mui/icons-material/PointOfSaleOutlined';
 import Services from '@mui/icons-material/PriceChangeOutlined';
 import Print from '@mui/icons-material/PrintOutlined';
+import Points from '@mui/icons-material/StarsOutlined';
 import Store from '@mui/icons-material/StorefrontOutlined';
 import Update from '@mui/icons-material/SystemUpdateAlt';
 import WhatsApp from '@mui/icons-material/WhatsApp';
@@ -27,6 +28,7 @@ import { CashModeScreen } from '../../cash/screens/cash-mode-screen.tsx';
 import { PaymentSettingsScreen } from '../../cash/screens/payment-settings-screen.tsx';
 import { ProductStockScreen } from '../../catalog/screens/product-stock-screen.tsx';
 import { outletLabel } from '../../core/outlets.ts';
+import { PointsProgrammeScreen } from '../../customers/screens/points-programme-screen.tsx';
 import { BackupScreen } from '../../data_io/screens/backup-screen.tsx';
 import { SendOutletPoint } from '../../directory/screens/send-outlet-point.tsx';
 import { ServicePriceListScreen } from '../../price_list/screens/service-price-list-screen.tsx';
@@ -111,6 +113,13 @@ export function SettingsMenu() {
       state: 'Tunai, transfer, QRIS, e-wallet',
       icon: Payments,
       screen: <PaymentSettingsScreen />,
+    },
+    mayCall(call.customers.savePointsProgramme) && {
+      id: 'settings-points',
+      title: 'Program poin',
+      state: 'Poin, tingkat member, hadiah ulang tahun',
+      icon: Points,
+      screen: <PointsProgrammeScreen />,
     },
     mayCall(call.sync.saveWhatsAppSettings) && {
       id: 'settings-whatsapp',
