@@ -86,7 +86,7 @@ test('a drawer that the app opens and closes by itself is no shift that somebody
   const recap = await recapOf('2026-01-05');
   expect(recap).toMatch(/Pembayaran\n {2}belum ada\n/);
   expect(recap).toMatch(
-    /Pengeluaran \(0\): Rp0\nSelisih kas: belum dihitung\n-+\nPenjualan per laci\nLACI.*: Rp0\n-+\nDicetak/,
+    /Pengeluaran \(0\): Rp0\nSelisih kas: belum dihitung\n-+\nPenjualan per laci\nLACI-20260105: Rp0\n-+\nDicetak/,
   );
   await store.call.cash.countDailyDrawer(50_000, '');
   expect(await recapOf('2026-01-05')).toContain('Selisih kas: tidak ada');

@@ -42,6 +42,10 @@ export function* loadDayClose(context: RequestContext, day: DayKey): Steps<DayCl
 /** A cashier has gone home without closing the shift, or is still at it. */
 export const isStillOpen = (shift: ShiftReportRow): boolean => shift.closedAt === null && isCashierShift(shift);
 
+/** Several people take money into a daily drawer, so nobody's name stands beside what is missing there. */
+export const shiftNames = (shift: ShiftReportRow): string[] =>
+  isCashierShift(shift) ? [shift.number, shift.userName] : [shift.number];
+
 /** The same for the receipt printer, or to be sent to somebody. */
 export function* printDayClose(context: RequestContext, day: DayKey): Steps<ReadyDocument> {
   const { name } = requireBusinessProfile(context);
@@ -159,7 +163,7 @@ function aboutShifts({ dashes, pair, money, paragraph }: ReceiptLayout, { shifts
     dashes,
     receiptHeading(drawersLabel(figures)),
     ...shifts.flatMap((shift) => {
-      const label = `  ${shift.number} ${shift.userName}`;
+      const label = `  ${shiftNames(shift).join(' ')}`;
       return [
         ...(isStillOpen(shift) ? pair(label, 'masih buka') : money(label, shift.salesTotal)),
         ...(shift.note?.split('\n') ?? []).flatMap((line) => paragraph(`    ${line}`)),

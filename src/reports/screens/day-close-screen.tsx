@@ -31,6 +31,7 @@ import {
   drawersLabel,
   isStillOpen,
   moneyReceived,
+  shiftNames,
   turnover,
 } from '../day-close.ts';
 import { type PaidInAdvance, paidInAdvanceLabel, paidInAdvanceTitle } from '../paid-in-advance.ts';
@@ -234,7 +235,7 @@ const ShiftsCard = ({ title: name, shifts }: { title: string; shifts: readonly S
   <ReportCard title={`${name} (${shifts.length})`} empty={shifts.length === 0 && `Tidak ada ${name.toLowerCase()}`}>
     {shifts.map((shift) => (
       <Fragment key={shift.id}>
-        <AmountRow label={`${shift.number} · ${shift.userName}`} value={shiftText(shift)} />
+        <AmountRow label={shiftNames(shift).join(' · ')} value={shiftText(shift)} />
         {shift.note && (
           <Typography variant="body2" color="textSecondary" sx={{ mb: 1, whiteSpace: 'pre-line' }}>
             {shift.note}
