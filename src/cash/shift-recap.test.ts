@@ -86,3 +86,12 @@ test('a daily drawer shows its counts among the movements', async () => {
   );
   await expect(recapOf('?')).rejects.toMatchObject({ code: 'NOT_FOUND', message: 'Shift tidak ditemukan' });
 });
+
+test('what lay in the first drawer is its beginning, and no cash that came in', async () => {
+  const { call } = store;
+  await call.cash.answerFirstCashQuestion(50_000);
+  const { current } = await call.cash.loadDrawerToday();
+  const recap = await recapOf(current?.shift.id as string);
+  expect(recap).toMatch(/Sisa kemarin: Rp50\.000\n.*Kas masuk: Rp0\n/s);
+  expect(recap).not.toContain('Kas masuk/keluar');
+});

@@ -14,6 +14,7 @@ import {
   receiptLayout,
   receiptLine,
 } from '../printing/receipt-lines.ts';
+import { firstCashReason } from './drawer-chain.ts';
 import { expectedAtClose, type ShiftSummary } from './drawer-figures.ts';
 import { shiftDifference } from './late-cash.ts';
 import { isGivenBackSql } from './money-given-back.ts';
@@ -148,8 +149,8 @@ function aboutDrawer(
 
 function aboutMovements({ dashes, money }: ReceiptLayout, database: AppDatabase, shiftId: string): ReceiptLine[] {
   const movements = database.selectAll<Pick<Row<'cash_movements'>, 'type' | 'amount' | 'reason'>>(
-    'SELECT type, amount, reason FROM cash_movements WHERE shift_id = ? ORDER BY at, rowid',
-    [shiftId],
+    'SELECT type, amount, reason FROM cash_movements WHERE shift_id = ? AND reason IS NOT ? ORDER BY at, rowid',
+    [shiftId, firstCashReason],
   );
   if (movements.length === 0) return [];
   return [
