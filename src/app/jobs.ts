@@ -16,6 +16,7 @@ import { findUnsentReceipts, sendUnsentReceipts } from '../finance/expense-recei
 import { runDailyReport } from '../reports/send-daily-mail.ts';
 import { orderTexts } from '../service_orders/order-indexes.ts';
 import { vehicleTexts } from '../service_orders/vehicles/vehicle-indexes.ts';
+import { promiseUsualWarranty } from '../store/workshop-settings.ts';
 import { reportWhenDue } from '../support/device-report.ts';
 import { pushContacts } from '../support/push-contacts.ts';
 import { checkSupportReplies, checkSupportWhenDue } from '../support/refresh-tickets.ts';
@@ -51,6 +52,8 @@ export const jobs: readonly Job[] = [
   { afterSeconds: 3, everySeconds: 30, onReturn: true, onLeave: true, onlyInView: true, run: syncInBackground },
   { everySeconds: 15, onlyInView: true, run: runWhatsAppRelay },
   { afterSeconds: 5, run: ({ database }) => void autoMergeCustomers(database, { full: true }) },
+  // Where an earlier version has changed the warranty. Who has taken the days out of these words doesn't want them back.
+  { afterSeconds: 5, run: ({ database }) => promiseUsualWarranty(database, ['MOTOR', 'CAR']) },
   { afterSeconds: 5, run: ({ database }) => fillTextIndexes(database, textIndexes) },
   { afterSeconds: 10, everySeconds: 60, run: ({ database }) => checkpointWhenIdle(database) },
   { everySeconds: 10 * 60, run: ({ database }) => keepDrawerCheckpoints(database) },

@@ -1,7 +1,10 @@
 import * as v from 'valibot';
 import { writeAuditLog } from '../core/audit.ts';
+import { usualWarrantyDays, warrantyFooter } from '../core/config/store-presets.ts';
 import type { AppDatabase } from '../core/database/database.ts';
+import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
+import type { WorkshopMode } from '../core/identity.ts';
 import { listOf, orNull, section, wholeBetween } from '../core/json.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { readSetting, writeSetting } from '../core/settings.ts';
@@ -41,7 +44,7 @@ const workshopShape = v.pipe(
     /** When the next service is due; 0 leaves out the distance or the time. */
     reminder: section({ MOTOR: reminder(2000, 2), CAR: reminder(5000, 6) }),
     /** How long the workshop's own work is good for; 0 leaves out the time or the distance. */
-    warranty: section({ MOTOR: warranty(7, 500), CAR: warranty(14, 1000) }),
+    warranty: section({ MOTOR: warranty(usualWarrantyDays.MOTOR, 500), CAR: warranty(usualWarrantyDays.CAR, 1000) }),
     /** Customers mostly agree to the estimate at the counter. */
     approveInStore: orNull(v.boolean()),
     /** Papers name the mechanic. */
@@ -92,7 +95,22 @@ export function saveWorkshopSettings(
     // Another phone may be setting the rest at this moment.
     const changed = Object.entries(wanted).filter(([name]) => name in change);
     noteSettingsChange(database, session.userId, storeWorkshopEntries(database, Object.fromEntries(changed)));
+    if (change.warranty) promiseUsualWarranty(database);
   });
+}
+
+/** The usual words on receipts name the usual days only while they are true. What the owner has written there stays. */
+export function promiseUsualWarranty(
+  database: AppDatabase,
+  replaced: readonly WorkshopMode[] = ['MOTOR', 'CAR', 'BOTH'],
+): void {
+  const { mode, warranty } = workshopSettings(database);
+  const isUsual = mode !== 'BOTH' && warranty[mode].days === usualWarrantyDays[mode];
+  const receipt_footer = warrantyFooter(isUsual ? mode : 'BOTH');
+  const others = replaced.map(warrantyFooter).filter((footer) => footer !== receipt_footer);
+  updateWhere(database, 'business_profile', { receipt_footer }, 'receipt_footer IN (SELECT value FROM json_each(?))', [
+    JSON.stringify(others),
+  ]);
 }
 
 interface StoredChange {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { WorkshopMode } from '../core/identity.ts';
+import { promiseUsualWarranty, storeWorkshopEntries } from '../store/workshop-settings.ts';
 import { openWorkshop } from '../testing/test-store.ts';
 
 test('receipts promise the warranty that is usual for the vehicles, until the owner writes something else', async () => {
@@ -13,4 +14,28 @@ test('receipts promise the warranty that is usual for the vehicles, until the ow
   expect(await footerFor('MOTOR')).toContain('Garansi servis 7 hari');
   await call.store.saveBusinessProfile({ receiptFooter: 'Garansi 3 hari' });
   expect(await footerFor('CAR')).toBe('Garansi 3 hari');
+});
+
+test('receipts name no days that the workshop has changed', async () => {
+  const { call, database } = openWorkshop();
+  const footer = async () => (await call.store.loadBusinessProfile()).settings.receiptFooter;
+  const warranty = (motorDays: number) => ({ MOTOR: { days: motorDays, km: 0 }, CAR: { days: 14, km: 0 } });
+  const withoutDays = 'Garansi servis untuk keluhan yang sama. Simpan struk ini.';
+  await call.workshop.saveWorkshopSettings({ warranty: warranty(30) });
+  expect(await footer()).toBe(withoutDays);
+  await call.workshop.setWorkshopMode('CAR');
+  expect(await footer()).toContain('14 hari');
+  await call.workshop.setWorkshopMode('MOTOR');
+  expect(await footer()).toBe(withoutDays);
+  await call.workshop.saveWorkshopSettings({ warranty: warranty(7) });
+  expect(await footer()).toContain('7 hari');
+
+  // As a phone with an earlier version does it.
+  storeWorkshopEntries(database, { warranty: warranty(30) });
+  promiseUsualWarranty(database, ['MOTOR', 'CAR']);
+  expect(await footer()).toBe(withoutDays);
+  // The days that the owner has taken out stay out.
+  storeWorkshopEntries(database, { warranty: warranty(7) });
+  promiseUsualWarranty(database, ['MOTOR', 'CAR']);
+  expect(await footer()).toBe(withoutDays);
 });

@@ -45,11 +45,12 @@ export interface BusinessPreset {
   laundryPayment?: 'UPFRONT' | 'DEPOSIT' | 'AT_PICKUP';
 }
 
-/** What receipts say of a workshop's own work, until its owner writes something else. That on cars is good for longer. */
-export const warrantyFooter = (mode: WorkshopMode): string =>
-  `Garansi servis ${usualWarranty[mode]}untuk keluhan yang sama. Simpan struk ini.`;
+/** For how many days a workshop's own work is good until its owner says otherwise: on cars for longer. */
+export const usualWarrantyDays = { MOTOR: 7, CAR: 14 };
 
-const usualWarranty: Readonly<Record<WorkshopMode, string>> = { MOTOR: '7 hari ', CAR: '14 hari ', BOTH: '' };
+/** What receipts say of it, until its owner writes something else. */
+export const warrantyFooter = (mode: WorkshopMode): string =>
+  `Garansi servis ${mode === 'BOTH' ? '' : `${usualWarrantyDays[mode]} hari `}untuk keluhan yang sama. Simpan struk ini.`;
 
 export const workshopPreset = {
   label: 'Bengkel',
