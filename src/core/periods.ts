@@ -40,9 +40,13 @@ export const customPeriod = (firstDay: Date, lastDay: Date): PeriodSelection => 
 /** The first and the last moment, both included, as records name their times. */
 export type PeriodTimes = readonly [from: string, to: string];
 
-/** Between which times to look for records. "Hari ini" is today also on a screen that has been open since yesterday. */
+/** "Hari ini" is today also on a screen that has been open since yesterday. */
+const daysOf = (period: PeriodSelection): PeriodSelection =>
+  period.preset ? { ...selectPeriodPreset(period.preset), preset: null } : period;
+
+/** Between which times to look for records. */
 export function periodTimes(period: PeriodSelection): [from: string, to: string] {
-  const { start, end } = period.preset ? selectPeriodPreset(period.preset) : period;
+  const { start, end } = daysOf(period);
   return [isoUtc(start), isoUtc(end)];
 }
 
@@ -64,6 +68,9 @@ export function periodLabel({ start, end, preset }: PeriodSelection): string {
   const isOneDay = ymdText(start) === ymdText(end);
   return isOneDay ? shortDateText(start) : `${shortDateText(start)} – ${shortDateText(end)}`;
 }
+
+/** For what is read later, such as files and papers: the dates alone. */
+export const periodDates = (period: PeriodSelection): string => periodLabel(daysOf(period));
 
 /** For the names of files: "2024-05-01_2024-05-31", or one day alone. */
 export function exportDateRangeText(period: PeriodSelection): string {

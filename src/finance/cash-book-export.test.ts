@@ -31,7 +31,7 @@ async function fileAs(format: 'csv' | 'xlsx' | 'pdf') {
 
 test('a table has each amount in its column', async () => {
   const { name, subject, text } = await fileAs('csv');
-  expect([name, subject]).toEqual([`pemasukan-pengeluaran-${Date.now()}.csv`, 'Pemasukan & pengeluaran Hari ini']);
+  expect([name, subject]).toEqual([`pemasukan-pengeluaran-${Date.now()}.csv`, 'Pemasukan & pengeluaran 5 Jan 2026']);
   expect(text).toBe(`\uFEFFWaktu,Jenis,Akun,Masuk,Keluar,Pegawai,Keterangan
 2026-01-05 10:00,Penjualan,Laci Kasir,1250000,,,
 2026-01-05 11:05,Pengeluaran,Laci Kasir,,50000,Ani,"EXP-20260105-0001 · Air · PDAM, Dago"
@@ -57,8 +57,8 @@ test('a report has its columns in line', async () => {
   const { text } = await fileAs('pdf');
   const lines = [...text.matchAll(/Td \((.*)\) Tj/g)].map(([, line]) => line?.replace(/\\([()])/g, '$1'));
   expect(`\n${lines.join('\n')}\n`).toBe(`
-Pemasukan & pengeluaran - Bengkel Maju - Toko Utama
-Hari ini - Semua cabang
+Pemasukan & pengeluaran - Bengkel Maju
+5 Jan 2026 - Semua cabang
 
 Pemasukan (tanpa transfer antar akun)                                Rp1.250.001
 Pengeluaran (tanpa transfer antar akun)                                 Rp57.000

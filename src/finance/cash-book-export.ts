@@ -6,10 +6,9 @@ import type { Row } from '../core/files/rows.ts';
 import { textReportPdf } from '../core/files/text-report-pdf.ts';
 import { xlsxSheetXml } from '../core/files/xlsx.ts';
 import { formatRupiah } from '../core/formats.ts';
-import { currentLocationIdOrNull } from '../core/location.ts';
 import type { LongWork } from '../core/long-work.ts';
 import { currentLocationOrNull, findLocation, hasMultipleStores } from '../core/outlets.ts';
-import { periodLabel } from '../core/periods.ts';
+import { periodDates } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { SharedFile } from '../platform/share.ts';
 import { type CashBook, type CashBookRow, type CashBookSearch, cashBook } from './cash-book.ts';
@@ -31,15 +30,15 @@ export async function* exportCashBook(
     case 'xlsx':
       return { ...file, content: yield* xlsxSheetXml(cashBookTitle, [...entryRows(book), [], ...totalRows(book)]) };
     case 'pdf': {
-      const { name } = businessInfoFor(database, currentLocationIdOrNull(database));
+      const { name } = businessInfoFor(database, null);
       return { ...file, content: yield* textReportPdf(`${cashBookTitle} — ${name}`, reportLines(book, scope)) };
     }
   }
 }
 
-/** "Bulan ini · Cabang Timur" */
+/** "1 Mei 2024 – 31 Mei 2024 · Cabang Timur" */
 function scopeLabel(database: AppDatabase, { period, branch }: CashBookSearch): string {
-  const label = periodLabel(period);
+  const label = periodDates(period);
   if (!hasMultipleStores(database)) return label;
   if (branch === 'ALL') return `${label} · Semua cabang`;
   const outlet = branch === null ? currentLocationOrNull(database) : findLocation(database, branch);

@@ -6,7 +6,7 @@ import {
   exportDateRangeText,
   type PeriodSelection,
   type PeriodTimes,
-  periodLabel,
+  periodDates,
   periodTimes,
 } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
@@ -81,7 +81,7 @@ export async function* exportBranchComparison(context: RequestContext, period: P
     name: `perbandingan-cabang_${exportDateRangeText(period)}`,
     format: 'xlsx',
     sheetName: 'Perbandingan cabang',
-    subject: `Perbandingan cabang ${periodLabel(period)}`,
+    subject: `Perbandingan cabang ${periodDates(period)}`,
     rows: comparisonRows(branches),
   });
 }

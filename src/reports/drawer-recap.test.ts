@@ -33,7 +33,7 @@ test('a recap has the days of the drawer, what each cashier did, and every shift
   await workTwoDays();
   expect(`${(await store.call.reports.printDrawerRecap(week())).text}\n`).toBe(`Bengkel Maju
 REKAP UANG LACI
-7 hari terakhir
+31 Des 2025 – 6 Jan 2026
 --------------------------------
 Laci harian 2026-01-05
 Sisa kemarin: Rp0
@@ -75,7 +75,10 @@ test('what a cashier had too much in one shift hides nothing that was missing in
 test('its file has the same figures for a spreadsheet', async () => {
   await workTwoDays();
   const file = await store.call.reports.exportDrawerRecap(week(), 'csv');
-  expect([file.name, file.subject]).toEqual(['uang-laci_2025-12-31_2026-01-06.csv', 'Uang laci 7 hari terakhir']);
+  expect([file.name, file.subject]).toEqual([
+    'uang-laci_2025-12-31_2026-01-06.csv',
+    'Uang laci 31 Des 2025 – 6 Jan 2026',
+  ]);
   const [, totals, , , ...rows] = Buffer.concat(file.content).toString().split('\r\n');
   expect(totals).toBe('Toko Utama,Ani,4,3,150000,20000,1,-1000');
   expect(rows).toEqual([
@@ -94,6 +97,7 @@ test('who leads a workshop sees its drawers, and who works at one outlet only th
   takePayment(store, { CASH: 60_000 });
   const east = addOutlet(store, 'Timur');
   expect((await call.reports.loadDrawerRecap(week('ALL'))).dailyDrawers).toHaveLength(1);
+  expect((await call.reports.printDrawerRecap(week('ALL'))).text).toContain('Laci harian 2026-01-05 - Toko Utama\n');
   workAs(store, addStaff(store, 'Dewi', 'CASHIER', { location_ids_json: JSON.stringify([east]) }));
   await expect(call.reports.loadDrawerRecap(week())).rejects.toMatchObject({
     code: 'FORBIDDEN',

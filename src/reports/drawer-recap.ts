@@ -6,12 +6,12 @@ import { exportTableFile } from '../core/files/table-file.ts';
 import { groupThousands } from '../core/formats.ts';
 import type { LongWork, Steps } from '../core/long-work.ts';
 import { hasMultipleStores } from '../core/outlets.ts';
-import { exportDateRangeText, type PeriodSelection, periodLabel, periodTimes } from '../core/periods.ts';
+import { exportDateRangeText, type PeriodSelection, periodDates, periodTimes } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { requireBusinessProfile } from '../core/settings.ts';
 import type { SharedFile } from '../platform/share.ts';
 import { type ReadyDocument, readyDocument } from '../printing/ready-document.ts';
-import { type ReceiptLayout, type ReceiptLine, receiptHeading, receiptLayout } from '../printing/receipt-lines.ts';
+import { type ReceiptLayout, type ReceiptLine, receiptLayout } from '../printing/receipt-lines.ts';
 import { cashDiffText, drawerDifference } from './cash-difference.ts';
 import {
   isCashierShift,
@@ -61,7 +61,7 @@ const reportOf = (context: RequestContext, { period, branch }: DrawerRecapSearch
 export function* printDrawerRecap(context: RequestContext, wanted: DrawerRecapSearch): Steps<ReadyDocument> {
   const { name } = requireBusinessProfile(context);
   const recap = yield* loadDrawerRecap(context, wanted);
-  const period = periodLabel(wanted.period);
+  const period = periodDates(wanted.period);
   return readyDocument(
     context,
     `Rekap uang laci ${period}`,
@@ -81,13 +81,15 @@ export function* printDrawerRecap(context: RequestContext, wanted: DrawerRecapSe
   );
 }
 
-function aboutDailyDrawers({ dashes, pair, money }: ReceiptLayout, { dailyDrawers }: DrawerRecap): ReceiptLine[] {
+function aboutDailyDrawers({ dashes, pair, money, paragraph }: ReceiptLayout, recap: DrawerRecap): ReceiptLine[] {
+  const { dailyDrawers, hasSeveralOutlets } = recap;
   if (dailyDrawers.length === 0) return [];
-  const lines = dailyDrawers.flatMap(({ day }) => {
+  const lines = dailyDrawers.flatMap(({ day, locationName }) => {
     const { summary, drawerDay } = day;
+    const title = `Laci harian ${drawerDay}`;
     const difference = drawerDifference(day);
     return [
-      receiptHeading(`Laci harian ${drawerDay}`),
+      ...paragraph(hasSeveralOutlets ? `${title} - ${locationName}` : title, { bold: true }),
       ...money('  Sisa kemarin', summary.openingCash),
       ...money('  Masuk', takenIn(day)),
       ...money('  Keluar', -paidOut(day)),
@@ -137,7 +139,7 @@ export async function* exportDrawerRecap(
     name: `uang-laci_${exportDateRangeText(wanted.period)}`,
     format,
     sheetName: 'Uang laci',
-    subject: `Uang laci ${periodLabel(wanted.period)}`,
+    subject: `Uang laci ${periodDates(wanted.period)}`,
     rows: recapRows(rows),
   });
 }

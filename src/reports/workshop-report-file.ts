@@ -2,7 +2,7 @@ import { paymentMethodLabel } from '../cash/payment-methods.ts';
 import type { Row } from '../core/files/rows.ts';
 import { exportTableFile } from '../core/files/table-file.ts';
 import type { LongWork } from '../core/long-work.ts';
-import { exportDateRangeText, type PeriodSelection, periodLabel } from '../core/periods.ts';
+import { exportDateRangeText, type PeriodSelection, periodDates } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { SharedFile } from '../platform/share.ts';
 import type { SoldWork, VehicleGroup } from './picked-up-work.ts';
@@ -14,8 +14,8 @@ export async function* exportWorkshopReport(context: RequestContext, period: Per
     name: `laporan-bengkel_${exportDateRangeText(period)}`,
     format: 'xlsx',
     sheetName: 'Laporan bengkel',
-    subject: `Laporan bengkel ${periodLabel(period)}`,
-    rows: workshopReportRows(report, periodLabel(period)),
+    subject: `Laporan bengkel ${periodDates(period)}`,
+    rows: workshopReportRows(report, periodDates(period)),
   });
 }
 

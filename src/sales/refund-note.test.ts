@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest';
+import { manageOutlet } from '../core/location.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addGoods, unitId } from '../testing/test-products.ts';
 import { sell, takeBack } from '../testing/test-sales.ts';
-import { addStaff, workAs } from '../testing/test-staff.ts';
+import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, testPin } from '../testing/test-store.ts';
 
 test('the note tells what came back, what was paid and who approved it', async () => {
@@ -75,4 +76,13 @@ test('a plain return in cash shows nothing that it does not have', async () => {
   expect(text).toMatch(/TOTAL RETUR: Rp50\.000\nDikembalikan \(Tunai\): Rp50\.000\n-+\nAlasan/);
   expect(text).not.toMatch(/SALINAN|Disetujui/);
   await expect(store.call.sales.loadRefundNote('?')).rejects.toMatchObject({ message: 'Retur tidak ditemukan' });
+});
+
+test('the note sends customers to the outlet where they have bought', async () => {
+  const store = openWorkshop();
+  await store.call.store.saveBusinessProfile({ address: 'Jl. Utama 1' });
+  manageOutlet(store.database, addOutlet(store, 'Timur', { address: 'Jl. Timur 2' }));
+  const sale = await sell(store, [[addGoods(store, { sellPrice: 50_000 }), 1_000]]);
+  const { refundId } = await takeBack(store, sale, { 0: 1_000 });
+  expect((await store.call.sales.loadRefundNote(refundId)).text).toMatch(/^Bengkel Maju · Timur\nJl\. Timur 2\nNOTA/);
 });

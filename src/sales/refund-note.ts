@@ -1,9 +1,9 @@
 import { paymentMethodLabel } from '../cash/payment-methods.ts';
+import { businessInfoFor } from '../core/business-info.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { fail, notFoundError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
-import { requireBusinessProfile } from '../core/settings.ts';
 import { customerCreditBalance } from '../customers/store-credit.ts';
 import { type ReadyDocument, readyDocument } from '../printing/ready-document.ts';
 import {
@@ -30,6 +30,7 @@ export function loadRefundNote(context: RequestContext, refundId: string, { copy
 
 type Refund = Row<'refunds'> & {
   saleNumber: string;
+  locationId: string | null;
   customerId: string | null;
   customerName: string | null;
   userName: string | null;
@@ -38,8 +39,8 @@ type Refund = Row<'refunds'> & {
 
 const loadRefund = (database: AppDatabase, refundId: string): Refund =>
   database.selectOne<Refund>(
-    `SELECT r.*, s.number AS saleNumber, s.customer_id AS customerId, c.name AS customerName, u.name AS userName,
-       a.name AS approverName
+    `SELECT r.*, s.number AS saleNumber, s.location_id AS locationId, s.customer_id AS customerId,
+       c.name AS customerName, u.name AS userName, a.name AS approverName
      FROM refunds r JOIN sales s ON s.id = r.sale_id LEFT JOIN customers c ON c.id = s.customer_id
        LEFT JOIN users u ON u.id = r.user_id LEFT JOIN users a ON a.id = r.approved_by
      WHERE r.id = ?`,
@@ -48,7 +49,7 @@ const loadRefund = (database: AppDatabase, refundId: string): Refund =>
 
 function buildRefundNote(context: RequestContext, refund: Refund, columns: number, copy: boolean): ReceiptLine[] {
   const { database } = context;
-  const business = requireBusinessProfile(context);
+  const business = businessInfoFor(database, refund.locationId);
   const { dashes, pair, paragraph, centered, money, signatures } = receiptLayout(columns);
   const lines = [
     ...centered(business.name, true, true),

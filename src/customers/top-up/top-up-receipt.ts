@@ -1,8 +1,8 @@
 import * as v from 'valibot';
+import { businessInfoFor } from '../../core/business-info.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
 import { readJson } from '../../core/json.ts';
 import type { RequestContext } from '../../core/request-context.ts';
-import { requireBusinessProfile } from '../../core/settings.ts';
 import { type ReadyDocument, readyDocument } from '../../printing/ready-document.ts';
 import { formatNumericDateTime, type ReceiptLine, receiptLayout } from '../../printing/receipt-lines.ts';
 import { mergedCustomerIds } from '../merged-customers.ts';
@@ -18,8 +18,8 @@ export const loadTopupReceipt = (context: RequestContext, number: string): Ready
 
 function topupReceiptLines(context: RequestContext, number: string, columns: number): ReceiptLine[] {
   const { database } = context;
-  const { name, address, phone, receipt_footer } = requireBusinessProfile(context);
-  const { customerId, at, userId, note, accountId, paid, bonus } = loadTopup(database, number);
+  const { customerId, at, userId, note, accountId, locationId, paid, bonus } = loadTopup(database, number);
+  const { name, address, phone, receiptFooter } = businessInfoFor(database, locationId);
   const nameOf = (table: 'users' | 'customers' | 'cash_accounts', id: string | null): string | null =>
     database.selectOne<{ name: string }>(`SELECT name FROM ${table} WHERE id = ?`, [id])?.name ?? null;
   const account = nameOf('cash_accounts', accountId);
@@ -40,7 +40,7 @@ function topupReceiptLines(context: RequestContext, number: string, columns: num
     ...money('Saldo masuk', paid + bonus),
     dashes,
     ...money('Saldo sekarang', balanceAfter(database, number, customerId, at)),
-    ...(receipt_footer ? paragraph(receipt_footer) : []),
+    ...(receiptFooter ? paragraph(receiptFooter) : []),
   ];
 }
 

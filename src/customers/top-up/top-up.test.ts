@@ -1,11 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { accountBalance, accountForPaymentMethod } from '../../cash/cash-accounts.ts';
 import { updateWhere } from '../../core/database/rows.ts';
+import { clearManagedOutlet, manageOutlet } from '../../core/location.ts';
 import { writeSetting } from '../../core/settings.ts';
 import { addCustomer } from '../../testing/test-customers.ts';
 import { addReceivable } from '../../testing/test-debts.ts';
 import { expectRefusals, storedData } from '../../testing/test-sales.ts';
-import { addStaff, workAs } from '../../testing/test-staff.ts';
+import { addOutlet, addStaff, workAs } from '../../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
 import { addCustomerCredit } from '../store-credit.ts';
 import type { TopupRequest } from './top-up.ts';
@@ -143,4 +144,12 @@ https://kovani.example/bengkel`);
   database.execute("DELETE FROM audit_logs WHERE action = 'TOPUP'");
   expect((await call.customers.loadTopupReceipt('topup-0001')).text).toMatch(/Saldo sekarang: Rp130\.000/);
   await expect(call.customers.loadTopupReceipt('?')).rejects.toThrow('Top up tidak ditemukan');
+});
+
+test('the receipt has the address of the outlet that took the money, also when another prints it', async () => {
+  const { call, database } = store;
+  manageOutlet(database, addOutlet(store, 'Timur', { address: 'Jl. Timur 2' }));
+  await topUp({ productId: 'plus' });
+  clearManagedOutlet(database);
+  expect((await call.customers.loadTopupReceipt('topup-0001')).text).toMatch(/^Bengkel Maju · Timur\nJl\. Timur 2\n-/);
 });

@@ -126,6 +126,8 @@ interface TopupRecord {
   /** The name of the amount that was chosen. */
   note: string | null;
   accountId: string | null;
+  /** Where the money was paid in. */
+  locationId: string | null;
   paid: number;
   bonus: number;
 }
@@ -135,7 +137,8 @@ const findTopup = (database: AppDatabase, number: string): TopupRecord | null =>
     `SELECT customer_id AS customerId, at, user_id AS userId, note, amount AS paid,
        (SELECT coalesce(sum(amount), 0) FROM customer_credits
         WHERE ref_type = 'customer_credit' AND ref_id = ?1 AND kind = 'BONUS') AS bonus,
-       (SELECT account_id FROM account_transactions WHERE ref_type = 'customer_credit' AND ref_id = ?1) AS accountId
+       (SELECT account_id FROM account_transactions WHERE ref_type = 'customer_credit' AND ref_id = ?1) AS accountId,
+       (SELECT location_id FROM account_transactions WHERE ref_type = 'customer_credit' AND ref_id = ?1) AS locationId
      FROM customer_credits WHERE ref_type = 'customer_credit' AND ref_id = ?1 AND kind = 'TOPUP'`,
     [number],
   );
