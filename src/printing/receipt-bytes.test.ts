@@ -21,14 +21,14 @@ test('an empty document only feeds and cuts; the drawer opens before anything pr
 test('styles are sent where they change and switched off at the end', () => {
   const lines = [
     ...centeredReceiptLines('Bengkel Maju', 8, true),
-    receiptLine('Kafé · 2 × №1 – →\t😀'),
+    receiptLine('Kafé · 2 × №1 – →\t😀❤️|'),
     receiptLine('TOTAL', { bold: true, big: true }),
   ];
   expect(encode(lines)).toEqual([
     ...initialise,
     ...[...center, 27, 69, 1, ...printed('Bengkel\n')],
     ...printed('Maju\n'),
-    ...[...left, 27, 69, 0, ...printed('Kafe - 2 x ?1 - ???\n')],
+    ...[...left, 27, 69, 0, ...printed('Kafe - 2 x ?1 - >?    |\n')],
     ...[27, 69, 1, 29, 33, 1, ...printed('TOTAL\n')],
     ...[27, 69, 0, 29, 33, 0],
     ...feedAndCut,
