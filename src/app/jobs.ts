@@ -52,8 +52,8 @@ export const jobs: readonly Job[] = [
   { afterSeconds: 3, everySeconds: 30, onReturn: true, onLeave: true, onlyInView: true, run: syncInBackground },
   { everySeconds: 15, onlyInView: true, run: runWhatsAppRelay },
   { afterSeconds: 5, run: ({ database }) => void autoMergeCustomers(database, { full: true }) },
-  // Where an earlier version has changed the warranty. Who has taken the days out of these words doesn't want them back.
-  { afterSeconds: 5, run: ({ database }) => promiseUsualWarranty(database, ['MOTOR', 'CAR']) },
+  // Where an earlier version has changed the warranty.
+  { afterSeconds: 5, run: ({ database }) => promiseUsualWarranty(database) },
   { afterSeconds: 5, run: ({ database }) => fillTextIndexes(database, textIndexes) },
   { afterSeconds: 10, everySeconds: 60, run: ({ database }) => checkpointWhenIdle(database) },
   { everySeconds: 10 * 60, run: ({ database }) => keepDrawerCheckpoints(database) },

@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { writeAuditLog } from '../core/audit.ts';
 import { usualWarrantyDays, warrantyFooter } from '../core/config/store-presets.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { updateWhere } from '../core/database/rows.ts';
+import { updateKeepingTime, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import type { WorkshopMode } from '../core/identity.ts';
 import { listOf, orNull, section, wholeBetween } from '../core/json.ts';
@@ -95,20 +95,19 @@ export function saveWorkshopSettings(
     // Another phone may be setting the rest at this moment.
     const changed = Object.entries(wanted).filter(([name]) => name in change);
     noteSettingsChange(database, session.userId, storeWorkshopEntries(database, Object.fromEntries(changed)));
-    if (change.warranty) promiseUsualWarranty(database);
+    if (change.warranty) promiseUsualWarranty(database, [wanted.mode, 'BOTH']);
   });
 }
 
 /** The usual words on receipts name the usual days only while they are true. What the owner has written there stays. */
-export function promiseUsualWarranty(
-  database: AppDatabase,
-  replaced: readonly WorkshopMode[] = ['MOTOR', 'CAR', 'BOTH'],
-): void {
+export function promiseUsualWarranty(database: AppDatabase, replaced?: readonly WorkshopMode[]): void {
   const { mode, warranty } = workshopSettings(database);
   const isUsual = mode !== 'BOTH' && warranty[mode].days === usualWarrantyDays[mode];
   const receipt_footer = warrantyFooter(isUsual ? mode : 'BOTH');
-  const others = replaced.map(warrantyFooter).filter((footer) => footer !== receipt_footer);
-  updateWhere(database, 'business_profile', { receipt_footer }, 'receipt_footer IN (SELECT value FROM json_each(?))', [
+  const others = (replaced ?? [mode]).map(warrantyFooter).filter((footer) => footer !== receipt_footer);
+  // Where nobody decides anything now, the owner may have written other words since, on another phone.
+  const update = replaced ? updateWhere : updateKeepingTime;
+  update(database, 'business_profile', { receipt_footer }, 'receipt_footer IN (SELECT value FROM json_each(?))', [
     JSON.stringify(others),
   ]);
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { WorkshopMode } from '../core/identity.ts';
 import { promiseUsualWarranty, storeWorkshopEntries } from '../store/workshop-settings.ts';
+import { SyncedDevices } from '../testing/synced-devices.ts';
 import { openWorkshop } from '../testing/test-store.ts';
 
 test('receipts promise the warranty that is usual for the vehicles, until the owner writes something else', async () => {
@@ -32,10 +33,33 @@ test('receipts name no days that the workshop has changed', async () => {
 
   // As a phone with an earlier version does it.
   storeWorkshopEntries(database, { warranty: warranty(30) });
-  promiseUsualWarranty(database, ['MOTOR', 'CAR']);
+  promiseUsualWarranty(database);
   expect(await footer()).toBe(withoutDays);
   // The days that the owner has taken out stay out.
   storeWorkshopEntries(database, { warranty: warranty(7) });
-  promiseUsualWarranty(database, ['MOTOR', 'CAR']);
+  promiseUsualWarranty(database);
   expect(await footer()).toBe(withoutDays);
+
+  // Usual for cars, but here the owner has written them.
+  const ownWords = 'Garansi servis 14 hari untuk keluhan yang sama. Simpan struk ini.';
+  await call.store.saveBusinessProfile({ receiptFooter: ownWords });
+  promiseUsualWarranty(database);
+  await call.workshop.saveWorkshopSettings({ warranty: warranty(14) });
+  promiseUsualWarranty(database);
+  expect(await footer()).toBe(ownWords);
+});
+
+test('a phone that starts before it has heard what the owner wrote on receipts doesn’t undo it', async () => {
+  const devices = new SyncedDevices();
+  const owners = await devices.begin();
+  const counter = await devices.join();
+  const month = { days: 30, km: 0 };
+  await devices.on(counter, ({ database }) =>
+    storeWorkshopEntries(database, { warranty: { MOTOR: month, CAR: month } }),
+  );
+  await devices.on(owners, ({ call }) => call.store.saveBusinessProfile({ receiptFooter: 'Garansi 30 hari' }));
+  await devices.on(counter, ({ database }) => promiseUsualWarranty(database));
+  await devices.meet();
+  const { settings } = await counter.store.call.store.loadBusinessProfile();
+  expect(settings.receiptFooter).toBe('Garansi 30 hari');
 });

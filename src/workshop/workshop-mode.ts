@@ -13,7 +13,7 @@ export function setWorkshopMode(context: RequestContext, mode: WorkshopMode): vo
   if (!Object.hasOwn(workshopModeLabels, mode)) throw invalidError('Jenis bengkel tidak valid');
   runInTransaction(database, () => {
     noteSettingsChange(database, session.userId, storeWorkshopEntries(database, { mode }));
-    promiseUsualWarranty(database);
+    promiseUsualWarranty(database, ['MOTOR', 'CAR', 'BOTH']);
     seedDefaultWorkshopServices(context);
     setLaundryPayment(context, workshopPayment);
   });
