@@ -2,6 +2,7 @@ import type { PriceQuote, QuoteRequest } from '../../catalog/pricing/quote.ts';
 import type { PostedRefund, PostedSale, RefundedLine, SaleHook } from '../../catalog/pricing/sale-hooks.ts';
 import { memberIdOf } from '../../core/config/walk-in-customer.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
+import { hasTable } from '../../core/database/rows.ts';
 import { groupThousands, roundHalfAwayFromZero } from '../../core/formats.ts';
 import { voidEntryId } from '../../core/ids.ts';
 import type { RequestContext } from '../../core/request-context.ts';
@@ -33,7 +34,7 @@ function earnPoints(
   // The sale that lifts a member already earns at the new tier.
   const tier = setCustomerTier(database, customerId, settings);
   const giftCards = sumOf(lines.filter(({ sku }) => sku === giftCardSku).map(({ total }) => total));
-  const spent = grandTotal - paidWithStoreCredit(database, sale.id) - giftCards;
+  const spent = grandTotal - paidFromBalance(database, sale.id) - giftCards;
   const points = pointsEarned(settings, tier?.code ?? null, spent);
   if (points === 0) return;
   const multiplier = tier && tier.multiplierBps !== 10_000 ? ` · ${tier.name} ×${tier.multiplierBps / 10_000}` : '';
@@ -48,11 +49,18 @@ function earnPoints(
   });
 }
 
-const paidWithStoreCredit = (database: AppDatabase, saleId: string): number =>
-  database.selectOne<{ total: number }>(
-    "SELECT coalesce(sum(amount), 0) AS total FROM payments WHERE sale_id = ? AND method = 'STORE_CREDIT'",
+/** Without the deposit of the order that is sold: that lies in the balance, too, but was paid for just this. */
+function paidFromBalance(database: AppDatabase, saleId: string): number {
+  const deposit = hasTable(database, 'service_orders')
+    ? '(SELECT max(0, deposit_amount) FROM service_orders WHERE id = (SELECT service_order_id FROM sales WHERE id = ?1))'
+    : 'NULL';
+  const { amount } = database.selectOne(
+    `SELECT total(amount) - coalesce(${deposit}, 0) AS amount
+     FROM payments WHERE sale_id = ?1 AND method = 'STORE_CREDIT'`,
     [saleId],
-  )?.total ?? 0;
+  ) as { amount: number };
+  return Math.max(0, amount);
+}
 
 /** In proportion to all that has come back so far, so that many small returns lose no point and take none twice. */
 function takeBackPointsOfReturn(

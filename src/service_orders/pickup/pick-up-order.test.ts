@@ -87,16 +87,31 @@ test('the deposit pays first, then the chosen balance, then what lies on the cou
 });
 
 test.each([
-  ['nothing', 0, 7],
-  ['a part', 50_000, 2],
-])('the points that are promised are given, also when the balance pays %s', async (_, fromBalance, points) => {
-  writeSetting(store.database, 'loyalty', { enabled: true, earnPerRupiah: 10_000 });
-  const id = addReadyOrder(100_000, 30_000);
+  { deposit: 30_000, fromBalance: 0, points: 20 },
+  { deposit: 30_000, fromBalance: 50_000, points: 10 },
+  { deposit: 130_000, fromBalance: 0, points: 20 },
+])('a deposit earns points, other balance none, and what is promised is given: %o', async (paid) => {
+  const { deposit, fromBalance, points } = paid;
+  const tiers = [{ key: 'GOLD', name: 'Gold', minSpendYear: 0, multiplierBps: 20_000 }];
+  writeSetting(store.database, 'loyalty', { enabled: true, earnPerRupiah: 10_000, tiers });
+  updateWhere(store.database, 'customers', { tier: 'GOLD' }, 'id = ?', [siti]);
+  // The order still names a record that was merged.
+  const id = addReadyOrder(100_000, deposit, { customer_id: addCustomer(store, 'Bu Siti', { merged_into: siti }) });
   addBalance(siti, 50_000);
-  const { points: promised } = await store.call.serviceOrders.loadPickupBill(id, { discount: null, useQuota: true });
-  expect(fromBalance > 0 ? promised?.earned : promised?.earnedWithoutBalance).toBe(points);
-  await pickUp(id, { payments: [{ method: 'STORE_CREDIT', amount: fromBalance }, cash(70_000 - fromBalance)] });
-  expect(loyaltyPointsBalance(store.database, siti)).toBe(points);
+  const earned = () => loyaltyPointsBalance(store.database, siti);
+  // Paid again after a void, it earns the same.
+  for (let time = 0; time < 2; time++) {
+    const { total, points: promised } = await store.call.serviceOrders.loadPickupBill(id, {
+      discount: null,
+      useQuota: true,
+    });
+    expect(fromBalance > 0 ? promised?.earned : promised?.earnedWithoutBalance).toBe(points);
+    const payments = [{ method: 'STORE_CREDIT', amount: fromBalance }, cash(total - fromBalance)] as const;
+    const { sale } = await pickUp(id, { payments });
+    expect(earned()).toBe(points);
+    await store.call.sales.voidSale(String(sale?.saleId), 'Salah input');
+    expect(earned()).toBe(0);
+  }
 });
 
 test('more balance than the bill needs stays where it is', async () => {

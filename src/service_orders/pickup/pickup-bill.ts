@@ -72,7 +72,7 @@ export interface PickupBill extends Bill {
   points: PromisedPoints | null;
 }
 
-/** What is paid from the balance earns none. */
+/** What is paid from the balance earns none, but for the deposit. */
 interface PromisedPoints {
   /** When the balance pays what it can. */
   earned: number;
@@ -125,7 +125,7 @@ export function loadPickupBill(context: RequestContext, orderId: string, choices
         !hasPermission(context, 'services.manage') &&
         (isNamed || isMoreThanCashPaid(database, order, payment)),
     },
-    points: isPrepaid ? null : promisedPoints(database, customerId, payment, credit),
+    points: isPrepaid ? null : promisedPoints(database, debtor?.id ?? null, payment, credit),
   };
 }
 
@@ -149,16 +149,15 @@ function refusedTexts(database: AppDatabase, order: ServiceOrder): string[] {
 
 function promisedPoints(
   database: AppDatabase,
-  customerId: string,
-  { billedTotal, depositUsed, dueAmount }: ServiceOrderPaymentState,
+  customerId: string | null,
+  { billedTotal, dueAmount }: ServiceOrderPaymentState,
   credit: number,
 ): PromisedPoints | null {
-  const paid = billedTotal - depositUsed;
   const pointsFor = (amount: number) => loyaltySnapshot(database, customerId, amount).customer;
-  const member = pointsFor(paid);
+  const member = pointsFor(billedTotal);
   if (!member || member.earnPreview === 0) return null;
   return {
-    earned: pointsFor(paid - Math.min(credit, dueAmount))?.earnPreview ?? 0,
+    earned: pointsFor(billedTotal - Math.min(credit, dueAmount))?.earnPreview ?? 0,
     earnedWithoutBalance: member.earnPreview,
     tier: member.tierName,
   };
