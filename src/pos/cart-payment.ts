@@ -6,6 +6,7 @@ import { findRow } from '../core/database/rows.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { isModuleOn } from '../core/settings.ts';
 import { debtLeft } from '../customers/credit-limit.ts';
+import { isLoyaltyEnabled } from '../customers/loyalty/loyalty-settings.ts';
 import { resolveMergedCustomer } from '../customers/merged-customers.ts';
 import { freeCreditBalance } from '../customers/store-credit.ts';
 import type { Bill } from './bill-changes.ts';
@@ -21,6 +22,8 @@ import type { PaymentInput } from './tender.ts';
 export interface CartBill extends Bill {
   /** The customer's store credit, as far as it may be spent here. */
   credit: number;
+  /** Members earn points with what they pay, but not from their credit. */
+  givesPoints: boolean;
   methods: PaymentMethod[];
   /** Money that isn't cash waits for somebody to see it arrive, unless the cashier has. */
   checksLater: boolean;
@@ -47,6 +50,7 @@ export function loadCartBill(context: RequestContext, cart: Cart): CartBill {
     total: quote.grandTotal,
     lines: quote.lines.map(({ key, name, total }) => ({ key, name, total })),
     credit: customerId === null ? 0 : freeCreditBalance(database, customerId),
+    givesPoints: isLoyaltyEnabled(database),
     methods,
     checksLater,
     mayPayLater: customerId !== null && hasDebts,

@@ -67,8 +67,7 @@ function Redeem({ customerId, state }: { customerId: string; state: RedeemDialog
             Tukar
           </Button>
         </Stack>
-        <SectionHeader title="Hadiah" />
-        {rewards.length === 0 && <Typography color="textSecondary">Belum ada hadiah dari pusat</Typography>}
+        {rewards.length > 0 && <SectionHeader title="Hadiah" />}
         {rewards.map((reward) => (
           <ListItem key={reward.id} component="div" disableGutters divider sx={{ gap: 1 }}>
             <ListItemText

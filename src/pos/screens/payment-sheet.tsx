@@ -89,6 +89,7 @@ function Payment({ cart, paymentKey, bill: newest }: OpenSale & { bill: CartBill
         {bill.credit > 0 && (
           <SwitchRow
             label={`Pakai saldo pelanggan (${formatRupiah(bill.credit)})`}
+            hint={bill.givesPoints ? 'Yang dibayar dengan saldo tidak dapat poin' : undefined}
             checked={entry.usesCredit === true}
             onChange={(usesCredit) => change({ usesCredit })}
           />
