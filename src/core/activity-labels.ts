@@ -106,7 +106,7 @@ export const entityLabels = {
   approval_requests: 'Persetujuan',
   customers: 'Pelanggan',
   customer_credits: 'Saldo pelanggan',
-  loyalty_ledger: 'Poin pelanggan',
+  loyalty_ledger: 'Penukaran poin',
   reward_redemptions: 'Hadiah',
   receivables: 'Piutang',
   utang_books: 'Buku utang',

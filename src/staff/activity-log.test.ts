@@ -3,13 +3,15 @@ import type { ActivityAction } from '../core/activity-labels.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { currentLocationId, manageOutlet } from '../core/location.ts';
+import { writeSetting } from '../core/settings.ts';
+import { addLoyaltyPoints } from '../customers/loyalty/loyalty-points.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addOrder, addOrderLine, pickup } from '../testing/test-orders.ts';
 import { addGoods } from '../testing/test-products.ts';
 import { sell } from '../testing/test-sales.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore, testPin } from '../testing/test-store.ts';
-import type { ActivityEntry, ActivityFilter, ActivitySearch } from './activity-log.ts';
+import type { ActivityFilter, ActivitySearch } from './activity-log.ts';
 import { activityDetails, activityTitle, isSensitiveActivity } from './activity-text.ts';
 
 let store: TestStore;
@@ -128,13 +130,22 @@ test('an entry names what it is about as that is called today, and customers onl
   const prices = { before: { sellPrice: 50_000 }, after: { sellPrice: 55_000 } };
   writeAuditLog(store.database, owner, 'PRICE_CHANGE', 'item_variants', { entityId: oil, ...prices });
   writeAuditLog(store.database, owner, 'UPDATE', 'customers', { entityId: siti });
+  writeSetting(store.database, 'loyalty', { enabled: true });
+  addLoyaltyPoints(store.context, { customerId: siti, points: 60, kind: 'EARN', refType: 'sale', note: '' });
+  await store.call.customers.redeemPointsToBalance(siti, 50);
   updateWhere(store.database, 'items', { name: 'Oli MPX' }, "name = 'Oli'", []);
   const log = async () => (await store.call.staff.loadActivityLog(everything)).entries;
-  expect((await log()).map(activityTitle)).toEqual(['Ubah · Pelanggan Siti', 'Ubah harga · Harga Oli MPX']);
-  expect(activityDetails((await log())[1] as ActivityEntry)).toMatch(/^Rp50\.000 → Rp55\.000 · 2 Mar/);
+  expect((await log()).map(activityTitle)).toEqual([
+    'Tambah · Penukaran poin Siti',
+    'Ubah · Pelanggan Siti',
+    'Ubah harga · Harga Oli MPX',
+  ]);
+  const [redeemed, , repriced] = (await log()).map(activityDetails);
+  expect(redeemed).toMatch(/ · Tukar 50 poin$/);
+  expect(repriced).toMatch(/^Rp50\.000 → Rp55\.000 · 2 Mar/);
   const permissions = store.context.session.permissions.filter((right) => right !== 'customers.view');
   store.services.session = { ...store.context.session, permissions, systemRole: null };
-  expect((await log()).map(({ subject }) => subject)).toEqual([null, 'Oli MPX']);
+  expect((await log()).map(({ subject }) => subject)).toEqual([null, null, 'Oli MPX']);
 });
 
 test.each([

@@ -55,7 +55,8 @@ export function loadActivityLog(context: RequestContext, search: ActivitySearch)
   const { database } = context;
   const { sql, params } = matchingActivity(context, search);
   const entries = database.selectAll<ActivityEntry & { entityId: string | null }>(
-    `SELECT a.id, a.at, a.action, a.entity, a.entity_id AS entityId, ${readableNoteSql} AS note,
+    `SELECT a.id, a.at, a.action, a.entity, ${readableNoteSql} AS note,
+       iif(a.entity = 'loyalty_ledger', a.after_json ->> 'customerId', a.entity_id) AS entityId,
        iif(a.action = 'PRICE_CHANGE', a.before_json ->> 'sellPrice', NULL) AS priceBefore,
        iif(a.action = 'PRICE_CHANGE', a.after_json ->> 'sellPrice', NULL) AS priceAfter, a.device_code AS deviceCode,
          u.name AS userName, l.name AS locationName,
@@ -104,6 +105,7 @@ const subjects: Readonly<Partial<Record<string, string>>> = {
   vehicles: 'SELECT plate AS name FROM vehicles WHERE id = ?',
   customers: nameIn('customers'),
   customer_credits: nameIn('customers'),
+  loyalty_ledger: nameIn('customers'),
 };
 
 function subjectOf(context: RequestContext, entity: string, id: string | null): string | null {

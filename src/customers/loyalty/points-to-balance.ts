@@ -49,6 +49,7 @@ function turnIntoBalance(context: RequestContext, customerId: string, points: nu
   writeAuditLog(database, session.userId, 'CREATE', 'loyalty_ledger', {
     entityId: id,
     after: { customerId, points, value },
+    note: cause.note,
   });
   return { id, points, value, pointsLeft, creditBalance };
 }
