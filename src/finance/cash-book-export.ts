@@ -68,7 +68,7 @@ const totalRows = (book: CashBook): Row[] => [
   [labels.revenue, null, null, book.revenue],
   ...(book.includedTax === 0 ? [] : [[includedTaxLabel, null, null, null, book.includedTax]]),
   [labels.expenseTotal, null, null, null, book.expenseTotal],
-  ...(book.bonusTotal === 0 ? [] : [[bonusLabel, null, null, null, book.bonusTotal]]),
+  ...(book.bonusTotal === 0 ? [] : [[bonusLabel(book), null, null, null, book.bonusTotal]]),
   [labels.netProfit, null, null, book.netProfit],
 ];
 
@@ -83,7 +83,7 @@ function reportLines(book: CashBook, scope: string): string[] {
   const lines = [scope, '', total('inTotal'), total('outTotal'), total('revenue')];
   if (includedTax !== 0) lines.push(totalLine(includedTaxLabel, formatRupiah(includedTax)));
   lines.push(total('expenseTotal'));
-  if (bonusTotal > 0) lines.push(totalLine(bonusLabel, formatRupiah(bonusTotal)));
+  if (bonusTotal > 0) lines.push(totalLine(bonusLabel(book), formatRupiah(bonusTotal)));
   lines.push(total('netProfit'));
   if (priveTotal > 0) lines.push(totalLine('Prive (uang pribadi pemilik)', formatRupiah(priveTotal)));
   return [

@@ -1,10 +1,11 @@
-import type { CashBookRow } from './cash-book.ts';
+import type { CashBook, CashBookRow } from './cash-book.ts';
 
 export const cashBookTitle = 'Pemasukan & pengeluaran';
 
 /** Stand between the turnover and what is left of it, where there are any. */
 export const includedTaxLabel = 'Pajak dalam omzet';
-export const bonusLabel = 'Bonus saldo top up (promosi)';
+export const bonusLabel = ({ isWholeShop }: CashBook): string =>
+  isWholeShop ? 'Bonus saldo & poin (promosi)' : 'Bonus saldo top up (promosi)';
 
 /** No profit: what the sold goods have cost isn't taken off. */
 export const leftLabel = 'Sisa sebelum modal barang';

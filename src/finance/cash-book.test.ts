@@ -5,7 +5,9 @@ import { insertRow } from '../core/database/rows.ts';
 import { uuidV7 } from '../core/ids.ts';
 import { currentLocationId, manageOutlet } from '../core/location.ts';
 import { selectPeriodPreset } from '../core/periods.ts';
+import { writeSetting } from '../core/settings.ts';
 import { nowIso } from '../core/time.ts';
+import { addLoyaltyPoints } from '../customers/loyalty/loyalty-points.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addReceivable } from '../testing/test-debts.ts';
 import { payExpense } from '../testing/test-expenses.ts';
@@ -15,7 +17,7 @@ import { sell, takeBack } from '../testing/test-sales.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import type { CashBookSearch } from './cash-book.ts';
-import { cashBookRowLabel } from './cash-book-text.ts';
+import { bonusLabel, cashBookRowLabel } from './cash-book-text.ts';
 
 let store: TestStore;
 beforeEach(() => {
@@ -85,6 +87,22 @@ test('the profit is what sales brought, less costs and bonuses; moves between ac
     bonusTotal: 25_000,
     netProfit: 675_000,
   });
+});
+
+test('what members got for their points is a cost of the whole shop, and of no single outlet', async () => {
+  const customerId = addCustomer(store, 'Tono');
+  writeSetting(store.database, 'loyalty', { enabled: true, redeemValue: 100 });
+  addLoyaltyPoints(store.context, { customerId, points: 60, kind: 'EARN', refType: 'sale', note: '' });
+  await store.call.customers.redeemPointsToBalance(customerId, 50);
+  const shown = async (branch: string | null) => {
+    const book = await bookOf({ branch });
+    return [bonusLabel(book), book.bonusTotal, book.netProfit];
+  };
+  const ofShop = ['Bonus saldo & poin (promosi)', 5_000, -5_000];
+  expect(await shown(null)).toEqual(ofShop);
+  addOutlet(store, 'Timur');
+  expect(await shown('ALL')).toEqual(ofShop);
+  expect(await shown(null)).toEqual(['Bonus saldo top up (promosi)', 0, 0]);
 });
 
 test('the list ends at 500 entries, the totals and the file do not', async () => {

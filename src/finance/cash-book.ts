@@ -2,7 +2,7 @@ import type { MoneyDirection } from '../cash/account-transactions.ts';
 import { branchScopeFor, type LocationScope, locationFilterSql } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { allOf, type SqlPart } from '../core/database/sql-part.ts';
-import { type PeriodSelection, periodTimes } from '../core/periods.ts';
+import { type PeriodSelection, type PeriodTimes, periodTimes } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { sumOf } from '../core/sum-of.ts';
 import { loadExpenses } from './expense-list.ts';
@@ -52,7 +52,9 @@ interface Results {
   expenseTotal: number;
   /** What the owner took for private use. */
   priveTotal: number;
-  /** What the store gave on top when customers paid in credit. */
+  /** Only there it counts what members got for their points: no outlet has given it alone. */
+  isWholeShop: boolean;
+  /** What the store gave as credit: on top when customers paid in credit, and for points. */
   bonusTotal: number;
   /** What is left of the revenue. The goods that were sold have to be paid from it, too. */
   netProfit: number;
@@ -138,9 +140,12 @@ function resultsOf(context: RequestContext, { period, branch }: CashBookSearch, 
   const outlet = typeof scope === 'string' ? scope : null;
   const { netAfterRefunds: revenue, includedTax } = salesSummary(context, periodTimes(period), outlet);
   const { total: expenseTotal, priveTotal } = loadExpenses(context, { period, branch, limit: 0 });
-  const bonusTotal = topUpBonuses(context.database, entriesOfPeriod(period, scope));
+  const isWholeShop = scope === null;
+  const bonusTotal =
+    topUpBonuses(context.database, entriesOfPeriod(period, scope)) +
+    (isWholeShop ? creditForPoints(context.database, periodTimes(period)) : 0);
   const netProfit = revenue - includedTax - expenseTotal - bonusTotal;
-  return { revenue, includedTax, expenseTotal, priveTotal, bonusTotal, netProfit };
+  return { revenue, includedTax, expenseTotal, priveTotal, isWholeShop, bonusTotal, netProfit };
 }
 
 /** Of the top-ups among the entries. */
@@ -151,5 +156,13 @@ const topUpBonuses = (database: AppDatabase, { sql, params }: SqlPart): number =
        WHERE kind = 'BONUS' AND ref_type = 'customer_credit' AND ref_id IN (
          SELECT t.ref_id FROM ${entriesWithAccounts} WHERE t.ref_type = 'customer_credit' AND ${sql})`,
       params,
+    ) as { total: number }
+  ).total;
+
+const creditForPoints = (database: AppDatabase, times: PeriodTimes): number =>
+  (
+    database.selectOne<{ total: number }>(
+      "SELECT total(amount) AS total FROM customer_credits WHERE ref_type = 'loyalty_redeem' AND at >= ? AND at <= ?",
+      [...times],
     ) as { total: number }
   ).total;

@@ -123,7 +123,7 @@ function Summary({ book }: { book: CashBook }) {
           <AmountRow label="Omzet penjualan" value={formatRupiah(revenue)} />
           {includedTax !== 0 && <AmountRow label={includedTaxLabel} value={formatRupiah(includedTax)} />}
           <AmountRow label="Biaya (pengeluaran, tanpa prive)" value={formatRupiah(expenseTotal)} />
-          {bonusTotal > 0 && <AmountRow label={bonusLabel} value={formatRupiah(bonusTotal)} />}
+          {bonusTotal > 0 && <AmountRow label={bonusLabel(book)} value={formatRupiah(bonusTotal)} />}
           <AmountRow strong label={leftLabel} value={formatRupiah(netProfit)} />
           {priveTotal > 0 && <AmountRow label="Prive (uang pribadi pemilik)" value={formatRupiah(priveTotal)} />}
           <Typography variant="body2" color="textSecondary" sx={{ mt: 1 }}>
