@@ -8,7 +8,7 @@ import { uuidV7 } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { sumOf } from '../core/sum-of.ts';
-import { trimOrNull } from '../core/texts.ts';
+import { camelCase, trimOrNull } from '../core/texts.ts';
 import { nowIso } from '../core/time.ts';
 import { type CustomerView, getCustomer, getLiveCustomer, requireNotWalkIn } from './customer-view.ts';
 import { addLoyaltyPoints, loyaltyPointsBalance } from './loyalty/loyalty-points.ts';
@@ -118,10 +118,10 @@ export function mergeCustomers(context: RequestContext, mainId: string, mergedId
 /** What the main record doesn't know, it learns from the other. An empty text is an answer too. */
 function emptyFieldsFilled(main: Customer, merged: Customer): { change: Partial<Customer>; filled: string[] } {
   const change: Partial<Customer> = {};
-  for (const column of ['phone', 'email', 'address'] as const) {
+  for (const column of ['phone', 'email', 'address', 'birth_date'] as const) {
     if (main[column] === null && merged[column] !== null) change[column] = merged[column];
   }
-  const filled = Object.keys(change);
+  const filled = Object.keys(change).map(camelCase);
   if (main.member_no === null && merged.member_no !== null) {
     change.member_no = merged.member_no;
     change.member_since = main.member_since ?? merged.member_since;

@@ -7,6 +7,7 @@ import { stableTextId } from '../../core/ids.ts';
 import type { LongWork } from '../../core/long-work.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import { isoUtc } from '../../core/time.ts';
+import { mergedCustomerIds } from '../merged-customers.ts';
 import { addLoyaltyPoints } from './loyalty-points.ts';
 import type { LoyaltySettings, LoyaltyTier } from './loyalty-settings.ts';
 import { createLoyaltyVoucher, voucherCode } from './loyalty-vouchers.ts';
@@ -37,7 +38,12 @@ export function* giveBirthdayRewards(context: RequestContext, { tiers }: Loyalty
 /** The ids and the code are the same on every device, so that nobody is rewarded by two of them. */
 function reward(context: RequestContext, customerId: string, tier: LoyaltyTier, year: number, now: Date): void {
   const { database } = context;
-  const key = `birthday:${customerId}:${year}`;
+  const keys = mergedCustomerIds(database, customerId).map((id) => `birthday:${id}:${year}`);
+  // Who was merged since may have had it under the other record.
+  const isGiven = (key: string) =>
+    hasRow(database, 'loyalty_ledger', stableTextId(key)) ||
+    hasRow(database, 'loyalty_vouchers', stableTextId(`${key}:voucher`));
+  const key = keys.find(isGiven) ?? `birthday:${customerId}:${year}`;
   const pointsId = stableTextId(key);
   const voucherId = stableTextId(`${key}:voucher`);
   if (tier.birthdayPoints > 0 && !hasRow(database, 'loyalty_ledger', pointsId)) {

@@ -166,6 +166,18 @@ test('a birthday is rewarded once, whichever device and day of its week', async 
   ]);
 });
 
+test('who is merged in the week of their birthday keeps the birthday, and has one reward', async () => {
+  const { call, database, services } = store;
+  const main = addCustomer(store, 'Ani', { tier: 'GOLD' });
+  const double = addCustomer(store, 'Bu Ani', { tier: 'GOLD', birth_date: '1990-03-01' });
+  await finishWork(runBirthdayRewards(services));
+  await call.customers.mergeWhenOnline(main, double);
+  expect(await call.customers.getCustomer(main)).toMatchObject({ birthDate: '1990-03-01' });
+  await finishWork(runBirthdayRewards(services));
+  expect(balanceOf(main)).toBe(50);
+  expect(database.selectAll('SELECT customer_id FROM loyalty_vouchers')).toEqual([{ customer_id: main }]);
+});
+
 test.each([
   ['2024-02-28', false],
   ['2024-02-29', true],
