@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import type { AppDatabase } from '../../core/database/database.ts';
 import { invalidError } from '../../core/errors.ts';
-import { orNull } from '../../core/json.ts';
+import { openObject, orNull } from '../../core/json.ts';
 import { isModuleOn, readSetting } from '../../core/settings.ts';
 
 const integer = v.pipe(v.number(), v.safeInteger());
@@ -9,7 +9,7 @@ const atLeast = (smallest: number) => v.pipe(integer, v.minValue(smallest));
 const trimmed = v.pipe(v.string(), v.trim());
 
 /** A voucher yet to be issued: the value is in Rupiah or, for a percentage, in basis points. */
-const voucherShape = v.object({
+const voucherShape = openObject({
   kind: v.picklist(['AMOUNT', 'PERCENT']),
   value: atLeast(1),
   minSpend: v.fallback(integer, 0),
@@ -18,7 +18,7 @@ const voucherShape = v.object({
 });
 
 const tierShape = v.pipe(
-  v.object({
+  openObject({
     key: trimmed,
     name: trimmed,
     /** What a member must have spent in the last 365 days. */

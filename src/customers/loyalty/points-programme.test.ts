@@ -8,7 +8,6 @@ const stored = {
   enabled: true,
   laterRule: 1,
   tiers: [
-    { key: 'SILVER', name: 'Silver', minSpendYear: 0, multiplierBps: 10_000 },
     {
       key: 'GOLD',
       name: 'Gold',
@@ -16,6 +15,7 @@ const stored = {
       multiplierBps: 10_000,
       birthdayVoucher: { kind: 'PERCENT', value: 1_000, maxDiscount: 20_000 },
     },
+    { key: 'SILVER', name: 'Silver', minSpendYear: 0, multiplierBps: 10_000, laterGift: 1 },
   ],
 };
 
@@ -25,7 +25,7 @@ test('a change of the programme leaves alone what its page doesn’t show', asyn
   const { tiers } = await call.customers.loadPointsProgramme();
   await call.customers.savePointsProgramme({ redeemValue: 50, tiers });
   const rules = readSetting(database, 'loyalty', v.looseObject({}));
-  expect(rules).toMatchObject({ ...stored, redeemValue: 50 });
+  expect(rules).toMatchObject({ ...stored, redeemValue: 50, tiers: stored.tiers.toReversed() });
 });
 
 test('what would switch the programme off, or give it away, is refused', async () => {

@@ -7,11 +7,16 @@ import type { RequestContext } from '../../core/request-context.ts';
 import { readSetting, writeSetting } from '../../core/settings.ts';
 import { type LoyaltySettings, type LoyaltyTier, loadLoyaltySettings } from './loyalty-settings.ts';
 
-export const loadPointsProgramme = ({ database }: RequestContext): LoyaltySettings => loadLoyaltySettings(database);
+/** The lowest tier comes first, in whatever order they are stored. */
+export function loadPointsProgramme({ database }: RequestContext): LoyaltySettings {
+  const programme = loadLoyaltySettings(database);
+  return { ...programme, tiers: programme.tiers.toSorted((one, other) => one.minSpendYear - other.minSpendYear) };
+}
 
 /** Changes what is given. What runs must be right as a whole: one bad value would switch it off without a word. */
-export function savePointsProgramme({ database, session }: RequestContext, change: Partial<LoyaltySettings>): void {
-  const programme = { ...loadLoyaltySettings(database), ...change };
+export function savePointsProgramme(context: RequestContext, change: Partial<LoyaltySettings>): void {
+  const { database, session } = context;
+  const programme = { ...loadPointsProgramme(context), ...change };
   if (programme.enabled) checkProgramme(programme);
   const { tiers, ...rules } = programme;
   runInTransaction(database, () => {
