@@ -145,6 +145,22 @@ test('once a day, members come to the tier of their last year', async () => {
   expect(tiersNow()).toMatchObject({ [rich]: 'OLD' });
 });
 
+test('a change of the programme brings its tiers that day, and takes old points on the next', async () => {
+  const { call, database } = store;
+  book(addCustomer(store, 'Ani'), 500, longAgo);
+  writeSetting(database, 'loyalty', { enabled: false, tiers });
+  updateSyncSettings(database, { enabled: true, lastPullAt: longAgo });
+  await runDay();
+  await call.customers.savePointsProgramme({ enabled: true });
+  updateSyncSettings(database, { lastPullAt: '2026-03-02T01:00:00.000Z' });
+  await runDay();
+  expect(database.selectAll('SELECT tier, points FROM customers')).toEqual([{ tier: 'SILVER', points: 500 }]);
+  vi.setSystemTime('2026-03-03T01:00:00Z');
+  updateSyncSettings(database, { lastPullAt: '2026-03-03T01:00:00.000Z' });
+  await runDay();
+  expect(database.selectAll('SELECT points FROM customers')).toEqual([{ points: 0 }]);
+});
+
 test('a birthday is rewarded once, whichever device and day of its week', async () => {
   const { database, services } = store;
   vi.setSystemTime('2026-01-03T01:00:00Z');

@@ -45,6 +45,10 @@ export async function* runDailyLoyalty(services: AppServices): LongWork<void> {
   }
 }
 
+/** After a change of the programme: members come to their tiers within a minute, and old points expire tomorrow. */
+export const refreshMembersSoon = (database: AppDatabase): void =>
+  writeSetting(database, settingKey, { lastExpiry: ymdText(new Date()), lastRun: null });
+
 /** Points that were spent elsewhere must not expire here as well. */
 function knowsOtherDevices(database: AppDatabase, today: DayKey): boolean {
   const sync = loadSyncSettings(database);

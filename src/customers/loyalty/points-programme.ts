@@ -5,6 +5,7 @@ import { invalidError } from '../../core/errors.ts';
 import { formatRupiah } from '../../core/formats.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import { readSetting, writeSetting } from '../../core/settings.ts';
+import { refreshMembersSoon } from './daily-loyalty.ts';
 import { type LoyaltySettings, type LoyaltyTier, loadLoyaltySettings } from './loyalty-settings.ts';
 
 /** The lowest tier comes first, in whatever order they are stored. */
@@ -23,6 +24,7 @@ export function savePointsProgramme(context: RequestContext, change: Partial<Loy
     const before = readSetting(database, 'loyalty', v.looseObject({}));
     const after = { ...before, ...rules, tiers: tiers.map(({ code, ...tier }) => ({ key: code, ...tier })) };
     writeSetting(database, 'loyalty', after);
+    refreshMembersSoon(database);
     writeAuditLog(database, session.userId, 'UPDATE', 'settings', {
       entityId: 'loyalty',
       before,
