@@ -48,6 +48,10 @@ test('points are given once the owner has switched them on', async () => {
   await page.getByText('Pelanggan dapat poin').click();
   await page.getByTestId('points-value').fill('50');
   await page.getByText('Servis Rp500.000 dapat 50 poin = Rp2.500').waitFor();
+  await page.getByTestId('tier-SILVER').click();
+  await page.getByTestId('tier-multiplier').fill('2');
+  await page.getByTestId('tier-ok').click();
+  await page.getByText('Servis Rp500.000 dapat 100 poin = Rp5.000').waitFor();
   await page.getByTestId('tier-GOLD').click();
   await page.getByTestId('tier-birthday-points').fill('20');
   await page.getByTestId('tier-ok').click();

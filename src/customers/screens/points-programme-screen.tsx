@@ -124,8 +124,9 @@ const usualService = 500_000;
 
 /** Few people can tell from two numbers how much they give away. */
 function Meaning({ rules, isNewValue }: { rules: LoyaltySettings; isNewValue: boolean }) {
-  const { earnPerRupiah, redeemValue } = rules;
-  const points = earnPerRupiah > 0 ? pointsEarned(rules, null, usualService) : 0;
+  const { earnPerRupiah, redeemValue, tiers } = rules;
+  const everybody = tiers.find(({ minSpendYear }) => minSpendYear === 0)?.code ?? null;
+  const points = earnPerRupiah > 0 ? pointsEarned(rules, everybody, usualService) : 0;
   return (
     <Typography>
       {`Servis ${formatRupiah(usualService)} dapat ${groupThousands(points)} poin = ${formatRupiah(points * redeemValue)}`}
