@@ -49,12 +49,10 @@ test('each tab lists its orders, what is promised first before what is promised 
 test('an order is found by its number, its vehicle and its customer, also at the other outlets of who searches', async () => {
   const phone = '+62812 3456';
   const customer = addCustomer(store, 'Siti Aminah', { phone });
-  addOrder(store, { number: 'WO-77', customer_id: customer, details: { plate: 'D 5678 ABC', model: 'Beat' } });
-  addOrder(store, {
-    number: 'WRN-1',
-    kind: 'WARRANTY',
-    details: { plate: null, complaint: undefined, problem: 'Rem blong', productName: 'Aki GS', serial: 'SN-9' },
-  });
+  const queueNo = 'H1-07';
+  addOrder(store, { number: 'WO-77', customer_id: customer, details: { plate: 'D 5678 ABC', model: 'Beat', queueNo } });
+  const product = { plate: null, complaint: undefined, problem: 'Rem blong', productName: 'Aki GS', serial: 'SN-9' };
+  addOrder(store, { number: 'WRN-1', kind: 'WARRANTY', status: 'PICKED_UP', details: { ...product, queueNo } });
   const [far, forbidden] = [addOutlet(store, 'Cimahi'), addOutlet(store, 'Bogor')];
   addOrder(store, { number: 'far', location_id: far });
   addOrder(store, { number: 'forbidden', location_id: forbidden });
@@ -74,6 +72,8 @@ test('an order is found by its number, its vehicle and its customer, also at the
     problem: numbers('all', 'rem b'),
     product: numbers('all', 'aki gs'),
     'serial number': numbers('all', 'sn-9'),
+    'number in the queue': numbers('all', 'h1-07'),
+    'part of it': numbers('all', 'h1-0'),
     outlets: numbers('all', 'B 1234'),
   });
   const found = {
@@ -89,6 +89,8 @@ test('an order is found by its number, its vehicle and its customer, also at the
     problem: ['WRN-1'],
     product: ['WRN-1'],
     'serial number': ['WRN-1'],
+    'number in the queue': ['WO-77'],
+    'part of it': [],
     outlets: ['far'],
   };
   expect(await search()).toEqual(found);

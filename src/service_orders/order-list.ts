@@ -10,6 +10,7 @@ import {
   isOverdue,
   isOverdueSql,
   type OrderStatus,
+  openStatuses,
   statusesSql,
   unfinishedStatuses,
 } from '../core/order-statuses.ts';
@@ -30,7 +31,10 @@ import { type WorkshopOrderDetails, workshopDetails } from './workshop-details.t
 
 export interface OrderSearch {
   filter: OrderListFilter;
-  /** Part of a number, a plate, or a customer's name or phone. It also finds the orders of the user's other outlets. */
+  /**
+   * Part of a number, a plate, or a customer's name or phone; the whole number in the queue of what is still here. It also
+   * finds the orders of the user's other outlets.
+   */
   search?: string;
   /** With what other outlets have sent here: somebody has to take it in. */
   alsoComing?: boolean;
@@ -184,13 +188,16 @@ function withWords(database: AppDatabase, typed: string): SqlPart {
   const texts = plate.length < plain.length && /[A-Z][0-9]/.test(plate) ? [typed, plain, plate] : [typed, plain];
   const rows = rowsWithText(database, orderTexts, texts);
   const customers = customersWithPhone(database, typed);
-  const isTheirs = 'customer_id IN (SELECT value FROM json_each(?))';
-  const among = `o.rowid IN (SELECT value FROM json_each(?) UNION ALL SELECT rowid FROM service_orders WHERE ${isTheirs})`;
-  return allOf(rows === null ? null : { sql: among, params: [rows, customers] }, {
+  const isTheirs = 'o.customer_id IN (SELECT value FROM json_each(?))';
+  // The queue begins anew each day: of the vehicles that are gone, many had the same number.
+  const isCalled = `o.status IN ${statusesSql(openStatuses)} AND o.details_json ->> 'queueNo' = ? COLLATE NOCASE`;
+  const [theirs, called] = [isTheirs, isCalled].map((sql) => `SELECT o.rowid FROM service_orders o WHERE ${sql}`);
+  const among = `o.rowid IN (SELECT value FROM json_each(?) UNION ALL ${theirs} UNION ALL ${called})`;
+  return allOf(rows === null ? null : { sql: among, params: [rows, customers, typed] }, {
     // With its LIMIT the inner query makes the words of an order once, and not for each comparison.
-    sql: `(o.${isTheirs} OR (SELECT ${texts.map(() => 'words LIKE ?').join(' OR ')} FROM (
+    sql: `(${isTheirs} OR ${isCalled} OR (SELECT ${texts.map(() => 'words LIKE ?').join(' OR ')} FROM (
          SELECT ${orderWordsSql} AS words FROM customers c WHERE c.id = o.customer_id LIMIT 1)))`,
-    params: [customers, ...texts.map((text) => `%${text}%`)],
+    params: [customers, typed, ...texts.map((text) => `%${text}%`)],
   });
 }
 
