@@ -228,8 +228,7 @@ test('the customer decides line by line, a part is ordered and comes, and the ve
   await page.getByTestId('late-work').getByText('Ganti oli (jasa) - Motor').waitFor();
   await page.getByRole('button', { name: 'Belum, tanya dulu' }).click();
   await page.goBack();
-  await tap('home-board');
-  await page.getByRole('tab', { name: 'Dikerjakan (1)' }).click();
+  await tap('home-approval');
   await tap('board-next-B 1234 XYZ');
   await tap('late-work-agreed');
   await page.getByRole('button', { name: 'Nanti' }).click();

@@ -131,6 +131,7 @@ const JobCounters = ({ jobs }: { jobs: JobCounts }) => (
         label: 'Menunggu persetujuan',
         icon: Approval,
         count: jobs.awaitingApproval,
+        opened: 'asked',
         isUrgent: true,
       },
       { id: 'home-parts', label: 'Menunggu part', icon: Parts, count: jobs.waitingForParts, opened: 'parts' },
