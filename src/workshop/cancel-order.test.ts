@@ -6,7 +6,7 @@ import { addCustomerCredit, customerCreditBalance } from '../customers/store-cre
 import { SyncedDevices } from '../testing/synced-devices.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { intake } from '../testing/test-intakes.ts';
-import { addOrder } from '../testing/test-orders.ts';
+import { addLineApproval, addOrder, addOrderLine } from '../testing/test-orders.ts';
 import { addGoods } from '../testing/test-products.ts';
 import { expectRefusals, sell, takeBack } from '../testing/test-sales.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
@@ -90,6 +90,26 @@ test('who cancels needs a reason, the right to it, and for cash an open shift', 
   ]);
   expect(await cancel(order, change)).toBe(10_000);
   await expect(cancel(order, change)).rejects.toThrow('Order sudah dibatalkan');
+});
+
+test('a cashier alone lets a vehicle go whose owner has refused the whole estimate, and paid nothing', async () => {
+  const refused = (change: Parameters<typeof addOrder>[1] = {}) => {
+    const order = addOrder(store, { status: 'ESTIMATE', ...change });
+    addLineApproval(store, addOrderLine(store, order), 'DECLINED');
+    return order;
+  };
+  const half = refused();
+  addOrderLine(store, half);
+  workAs(store, addStaff(store, 'Kiki', 'CASHIER'));
+  for (const order of [
+    half,
+    refused({ status: 'IN_PROGRESS' }),
+    refused({ deposit_amount: 10_000 }),
+    addOrder(store),
+  ]) {
+    await expect(cancel(order)).rejects.toMatchObject({ code: 'APPROVAL_REQUIRED' });
+  }
+  await cancel(refused());
 });
 
 test('who may not cancel an order can ask the owner to, once', async () => {

@@ -1,3 +1,4 @@
+import { hasPermission } from '../core/access.ts';
 import { requireSupervisorApproval, type SupervisorApproval } from '../core/approval.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import { isWalkInCustomer } from '../core/config/walk-in-customer.ts';
@@ -6,9 +7,11 @@ import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError, invalidError } from '../core/errors.ts';
 import { formatRupiah, groupThousands } from '../core/formats.ts';
+import { isInEstimate } from '../core/order-statuses.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
 import { createApprovalRequest, decideApprovalRequests } from '../sales/approval-requests.ts';
+import { billableServiceOrderLines } from '../service_orders/bill/billable-lines.ts';
 import { closingClaim } from '../service_orders/closing-claim.ts';
 import { requireCashierRight, requireNotInTransfer } from '../service_orders/order-guards.ts';
 import { payBackFromBalance } from '../service_orders/order-money.ts';
@@ -22,7 +25,7 @@ export interface OrderCancellation {
   refundMethod: string | null;
   /** What was there to decide about: a colleague may just have taken more. */
   deposit?: number;
-  /** Without the right to cancel a supervisor must approve. */
+  /** From a supervisor, for who may not cancel it alone. */
   approval: SupervisorApproval | null;
 }
 
@@ -43,8 +46,10 @@ function cancelOrder(
   requireCashierRight(context, 'Membatalkan order');
   const { database, session } = context;
   return runInTransaction(database, () => {
-    const approvedBy = requireSupervisorApproval(context, 'services.manage', approval);
     const order = getServiceOrderRow(database, orderId);
+    const approvedBy = mayCancelAlone(context, order)
+      ? session.userId
+      : requireSupervisorApproval(context, 'services.manage', approval);
     requireNotInTransfer(context, order);
     checkOrderCancellable(database, order);
     if (order.deposit_amount !== (toldDeposit ?? order.deposit_amount)) {
@@ -77,6 +82,14 @@ function cancelOrder(
     });
     return refunded;
   });
+}
+
+/** Whoever stands at the counter lets a vehicle go whose owner wants nothing of the estimate, and has paid nothing. */
+export function mayCancelAlone(context: RequestContext, order: ServiceOrder): boolean {
+  if (hasPermission(context, 'services.manage')) return true;
+  if (!isInEstimate(order.status) || order.deposit_amount > 0) return false;
+  const { declined, billed, pending, unpriced } = billableServiceOrderLines(context.database, order).summary;
+  return declined.length > 0 && [...billed, ...pending, ...unpriced].length === 0;
 }
 
 /** Asks the owner to cancel an order, for who works on it and may not. It stays as it is until then. */

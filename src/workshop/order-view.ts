@@ -20,6 +20,7 @@ import type { OrderPhoto } from '../service_orders/photos/order-photo.ts';
 import { listOrderPhotos } from '../service_orders/photos/order-photos.ts';
 import { automaticNoticeAt } from '../service_orders/pickup-notice.ts';
 import { type WorkshopOrderDetails, workshopDetails } from '../service_orders/workshop-details.ts';
+import { mayCancelAlone } from './cancel-order.ts';
 import { type OrderEstimate, orderEstimate } from './order-estimate.ts';
 import { type VehicleFact, vehicleFacts } from './order-papers.ts';
 import { type OrderRoad, orderRoad } from './order-road.ts';
@@ -32,6 +33,8 @@ export interface ServiceOrderView extends ServiceOrderListItem {
   note: string | null;
   /** Something can still be changed about it, and at this outlet. */
   canChange: boolean;
+  /** It takes no supervisor to cancel it. */
+  mayCancelAlone: boolean;
   otherBranchNotice: string | null;
   /** On its way to another outlet, which has not taken it in yet. */
   transfer: ServiceOrderDetail['pendingTransfer'];
@@ -86,6 +89,7 @@ export function loadServiceOrder(context: RequestContext, orderId: string): Serv
     ...summary,
     note: order.note,
     canChange,
+    mayCancelAlone: mayCancelAlone(context, order),
     otherBranchNotice,
     transfer: pendingTransfer,
     transferTargets: transferTargets(context, order),

@@ -7,7 +7,6 @@ import { call } from '../../screen_pieces/call.ts';
 import { ConfirmDialog } from '../../screen_pieces/confirm-dialog.tsx';
 import { SwitchRow } from '../../screen_pieces/fields.tsx';
 import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
-import { useMay } from '../../screen_pieces/session.tsx';
 import {
   completeApproval,
   emptyApproval,
@@ -23,12 +22,10 @@ import { useNewestOrder } from './use-newest-order.ts';
 export function CancelOrderDialog({ order }: { order: ServiceOrderView }) {
   const close = useClose();
   const { showDialog } = useNavigator();
-  const { id, customerId, money, estimate } = useNewestOrder(order);
+  const { id, customerId, money, estimate, mayCancelAlone } = useNewestOrder(order);
   const deposit = money?.deposit ?? 0;
-  const ordered = estimate.lines.filter(
-    ({ line, actions }) => line.supplier_id !== null && actions.includes('arrived'),
-  );
-  const mayCancel = useMay('services.manage');
+  // Also what was refused since: the supplier doesn't know.
+  const ordered = estimate.lines.filter(({ line }) => line.supplier_id !== null && line.part_arrived_at === null);
   // A balance without a name would be nobody's.
   const mustRefund = isWalkInCustomer(customerId);
   const known = { reason: '', refunds: mustRefund, method: 'CASH' as DepositMethod, approval: emptyApproval };
@@ -38,7 +35,7 @@ export function CancelOrderDialog({ order }: { order: ServiceOrderView }) {
       reason,
       refundMethod: refunds ? method : null,
       deposit,
-      approval: mayCancel ? null : completeApproval(approval),
+      approval: mayCancelAlone ? null : completeApproval(approval),
     });
     close();
   });
@@ -74,7 +71,7 @@ export function CancelOrderDialog({ order }: { order: ServiceOrderView }) {
         />
       )}
       {deposit > 0 && refunds && <ToggleChoice options={depositMethods} {...form.choice('method')} />}
-      {!mayCancel && <SupervisorApprovalPanel reason="Anda tidak punya hak membatalkan order." form={form} />}
+      {!mayCancelAlone && <SupervisorApprovalPanel reason="Anda tidak punya hak membatalkan order." form={form} />}
     </FormDialog>
   );
 }
