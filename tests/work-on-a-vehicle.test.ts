@@ -151,6 +151,13 @@ test('a mechanic finds more than the customer came for, the work goes over the b
 test('the customer decides line by line, a part is ordered and comes, and the vehicle is ready', async () => {
   const tap = (id: string) => page.getByTestId(id).click();
   await addGoods(page, { name: 'Kampas rem', price: '80000', stock: '0', barcode: '8992222222222' });
+  await tap('home-suppliers');
+  await tap('supplier-add');
+  await page.getByTestId('sup-name').fill('Jaya Motor');
+  await tap('sup-save');
+  await page.getByRole('heading', { name: 'Jaya Motor' }).waitFor();
+  await page.goBack();
+  await page.goBack();
   await tap('home-entry');
   await page.getByTestId('plate-field').fill('B 1234 XYZ');
   await page.getByTestId('entry-km').fill('12000');
@@ -174,8 +181,11 @@ test('the customer decides line by line, a part is ordered and comes, and the ve
 
   await tap('wo-line-Kampas rem');
   await tap('line-order-part');
+  await page.getByTestId('order-part-supplier').selectOption({ label: 'Jaya Motor' });
   await tap('order-part-save');
-  await page.getByText('Supplier belum dipilih').waitFor();
+  await page.getByRole('button', { name: 'Kirim WA' }).click();
+  await page.getByText('- Kampas rem × 1 (untuk WO-').waitFor();
+  await page.getByRole('button', { name: 'Tutup' }).click();
   await tap('order-start');
   await page.getByText('Order menunggu part').waitFor();
 

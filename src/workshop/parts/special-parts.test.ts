@@ -51,6 +51,7 @@ test('an ordered part stops the work, is asked of its supplier, and is told of w
       'Kami dari Bengkel Maju ingin memesan:',
       '- Kampas rem × 1 (untuk WO-1)',
       'Mohon info harga & kapan bisa dikirim. Terima kasih.',
+      'Baris yang sudah ada di pesan kami sebelumnya tidak perlu dikirim lagi.',
     ].join('\n'),
     phone: '0811',
   });

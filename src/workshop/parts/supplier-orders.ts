@@ -57,6 +57,7 @@ export function supplierOrderMessage(
         `- ${description} × ${formatQtyMilliText(qty_milli)} (untuk ${orderNumber})`,
     ),
     'Mohon info harga & kapan bisa dikirim. Terima kasih.',
+    'Baris yang sudah ada di pesan kami sebelumnya tidak perlu dikirim lagi.',
   ].join('\n');
   return { text, phone };
 }

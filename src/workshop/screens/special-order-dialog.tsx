@@ -17,15 +17,22 @@ interface SpecialOrderDialogProps extends Omit<PartOrderStart, 'missingDeposit'>
 
 const daysAhead = 180;
 
-/** Orders a part for a customer, and closes with where the order stands then. */
+export interface OrderedPart {
+  /** Where the order stands now. */
+  status: string;
+  supplierId: string | null;
+}
+
+/** Orders a part for a customer. */
 export function SpecialOrderDialog({ orderId, line, suppliers, promisedAt }: SpecialOrderDialogProps) {
-  const close = useClose<string>();
+  const close = useClose<OrderedPart>();
   const mayBuy = useMay('purchasing.manage');
   const limits = comingDays(daysAhead);
   // Somebody may have noted before when it should come, and not where it is bought.
   const known = line.part_eta && isWithin(line.part_eta, limits) ? line.part_eta : '';
   const form = useForm({ supplierId: null as string | null, eta: known }, async ({ supplierId, eta }) => {
-    close(await call.workshop.orderSpecialPart(orderId, line.id, { supplierId, eta: eta || null }));
+    const status = await call.workshop.orderSpecialPart(orderId, line.id, { supplierId, eta: eta || null });
+    close({ status, supplierId });
   });
   const { eta } = form.values;
   const isPromisedEarlier = promisedAt !== null && eta > localDateOf(promisedAt);

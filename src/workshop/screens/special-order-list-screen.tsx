@@ -6,12 +6,10 @@ import { formatQtyMilliText } from '../../core/formats.ts';
 import { formatNumericDate } from '../../printing/receipt-lines.ts';
 import { call } from '../../screen_pieces/call.ts';
 import { ListRow, RowList } from '../../screen_pieces/list-row.tsx';
-import { TextDialog } from '../../screen_pieces/text-dialog.tsx';
-import { useAction } from '../../screen_pieces/use-action.ts';
-import { useLinks } from '../../screen_pieces/use-links.ts';
 import { useRead } from '../../screen_pieces/use-read.ts';
 import type { WaitingPartLine } from '../parts/supplier-orders.ts';
 import { ServiceOrderDetailScreen } from './service-order-detail-screen.tsx';
+import { useSupplierMessage } from './use-supplier-message.tsx';
 
 /** Every part that a customer waits for, and the suppliers who should send them. */
 export function SpecialOrderListScreen() {
@@ -65,20 +63,7 @@ const factsOf = ({ orderNumber, plate, supplierName, eta, qtyMilli, isFetched }:
     .join(' · ');
 
 function SupplierButtons({ lines }: { lines: readonly WaitingPartLine[] }) {
-  const { showDialog } = useNavigator();
-  const { openWhatsAppChat } = useLinks();
-  const write = useAction(async (supplierId: string) => {
-    const { text, phone } = await call.workshop.supplierOrderMessage(supplierId);
-    if (phone) await openWhatsAppChat(phone, text);
-    else
-      await showDialog(
-        <TextDialog
-          title="Pesanan ke supplier"
-          text={text}
-          hint="Supplier belum punya nomor HP — salin pesan ini atau telepon langsung."
-        />,
-      );
-  });
+  const write = useSupplierMessage();
   const suppliers = new Map(lines.map(({ supplierId, supplierName }) => [supplierId, supplierName ?? '-']));
   const chosen = [...suppliers].flatMap(([id, name]) => (id === null ? [] : [{ id, name }]));
   if (chosen.length === 0) return null;

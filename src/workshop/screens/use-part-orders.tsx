@@ -6,12 +6,14 @@ import { useFeedback } from '../../screen_pieces/feedback.tsx';
 import type { OrderLine } from '../../service_orders/order-records.ts';
 import { DownPaymentDialog } from './down-payment-dialog.tsx';
 import { PartArrivedDialog } from './part-arrived-dialog.tsx';
-import { SpecialOrderDialog } from './special-order-dialog.tsx';
+import { type OrderedPart, SpecialOrderDialog } from './special-order-dialog.tsx';
+import { useSupplierMessage } from './use-supplier-message.tsx';
 
 /** Parts that are bought for one customer: how they are ordered, and what happens when they come. */
 export function usePartOrders(orderId: string) {
   const { showDialog } = useNavigator();
   const { showMessage } = useFeedback();
+  const writeToSupplier = useSupplierMessage();
 
   /** Where the workshop asks for money first, it is taken on the way. */
   const payDeposit = async (missing: number): Promise<boolean> => {
@@ -31,8 +33,12 @@ export function usePartOrders(orderId: string) {
   const orderPart = async (line: OrderLine): Promise<void> => {
     const { missingDeposit, ...start } = await call.workshop.loadPartOrderStart(orderId, line.id);
     if (missingDeposit > 0 && !(await payDeposit(missingDeposit))) return;
-    const status = await showDialog<string>(<SpecialOrderDialog orderId={orderId} line={line} {...start} />);
-    if (status) showMessage(status === 'WAITING_PARTS' ? 'Part dipesan — order menunggu part' : 'Part dipesan');
+    const ordered = await showDialog<OrderedPart>(<SpecialOrderDialog orderId={orderId} line={line} {...start} />);
+    if (!ordered) return;
+    const { status, supplierId } = ordered;
+    const action = supplierId ? { label: 'Kirim WA', run: () => writeToSupplier.run(supplierId) } : undefined;
+    const text = status === 'WAITING_PARTS' ? 'Part dipesan — order menunggu part' : 'Part dipesan';
+    showMessage(text, { seconds: action ? 10 : 4, action });
   };
 
   const partArrived = async (lineId: string): Promise<void> => {
