@@ -237,6 +237,14 @@ test('the customer decides line by line, a part is ordered and comes, and the ve
   await tap('order-ready');
   await page.getByTestId('late-work').getByText('Ganti oli (jasa) - Motor').waitFor();
   await page.getByRole('button', { name: 'Belum, tanya dulu' }).click();
+  // Nor does the vehicle wait for an answer to what nobody has done.
+  await tap('order-ready');
+  await page.getByRole('button', { name: 'Tidak dikerjakan' }).click();
+  await tap('next-save');
+  await page.getByRole('button', { name: 'Nanti' }).click();
+  await page.getByText('Masih ada 2 item yang menunggu keputusan pelanggan').waitFor();
+  await tap('order-rework');
+  await page.getByRole('button', { name: 'Mengerti' }).click();
   await page.goBack();
   await tap('home-approval');
   await tap('board-next-B 1234 XYZ');

@@ -53,12 +53,16 @@ export interface ReadyNotice {
   byCounter?: true;
 }
 
-/** Moves an order on by hand. Pickup and cancellation have steps of their own. */
+/**
+ * Moves an order on by hand. Pickup and cancellation have steps of their own. `skipsUnanswered` says that what the customer
+ * hasn't answered isn't done.
+ */
 export function changeServiceOrderStatus(
   context: RequestContext,
   orderId: string,
   wanted: OrderStatus,
   typedNote: string | null = null,
+  skipsUnanswered = false,
 ): StatusChangeOutcome {
   const { database, session } = context;
   return runInTransaction(database, () => {
@@ -85,6 +89,7 @@ export function changeServiceOrderStatus(
     addServiceOrderEvent(context, orderId, { at: now, status, note: story });
     if (status !== 'ESTIMATE' && status !== 'APPROVED') takeOnWork(context, order, now);
 
+    if (status === 'READY') noteReadyWork(database, order, skipsUnanswered);
     const notice = status === 'READY' ? finishWork(context, { ...order, ...change }, noticeId, now) : null;
     const warnings = status === 'IN_PROGRESS' ? noteMissingStock(context, order, now) : [];
     writeAuditLog(database, session.userId, 'STATUS', 'service_orders', {
@@ -137,7 +142,6 @@ const readyNoticeId = ({ database }: RequestContext, orderId: string): string =>
 
 function finishWork(context: RequestContext, order: ServiceOrder, noticeId: string, now: string): ReadyNotice {
   const { database } = context;
-  noteReadyWork(database, order);
   const details_json = saveNextServiceAtReady(database, order, now) ?? order.details_json;
   recordServiceMaterialUsage(context, order, now);
   const { text, phone } = readyNoticeText(context, { ...order, details_json });

@@ -84,7 +84,7 @@ test.each<[string, Before]>([
 });
 
 /** What becomes of brake pads to which the customer had agreed, and of their order. */
-type Step = 'dearer' | 'more' | 'ready' | 'back';
+type Step = 'dearer' | 'more' | 'ready' | 'ready without them' | 'back';
 
 test.each<{ steps: Step[]; other?: RowChange<'service_order_lines'> | null; asked: string[] }>([
   { steps: ['dearer', 'ready'], asked: ['Kampas rem'] },
@@ -98,6 +98,7 @@ test.each<{ steps: Step[]; other?: RowChange<'service_order_lines'> | null; aske
   { steps: ['dearer', 'ready'], other: { special_order: 1 }, asked: ['Kampas rem'] },
   // There was nothing else to finish.
   { steps: ['dearer', 'ready'], other: null, asked: [] },
+  { steps: ['dearer', 'ready without them'], other: null, asked: ['Kampas rem'] },
 ])('brake pads, $steps, then agreed to by link beside $other: $asked', async ({ steps, other = {}, asked }) => {
   const store = openWorkshop();
   const { changeOrderLines, changeServiceOrderStatus, loadNewWork } = store.call.serviceOrders;
@@ -110,6 +111,7 @@ test.each<{ steps: Step[]; other?: RowChange<'service_order_lines'> | null; aske
     dearer: () => changeOrderLines(order, { change: [{ id: pads, unitPrice: 65_000 }] }),
     more: () => changeOrderLines(order, { change: [{ id: pads, qtyMilli: 2000 }] }),
     ready: () => changeServiceOrderStatus(order, 'READY'),
+    'ready without them': () => changeServiceOrderStatus(order, 'READY', null, true),
     back: () => changeServiceOrderStatus(order, 'IN_PROGRESS'),
   };
   for (const step of steps) await take[step]();

@@ -13,9 +13,14 @@ import { addServiceOrderEvent, type OrderLine, type ServiceOrder, serviceOrderLi
 /**
  * Notes with what an order is ready: what the customer had agreed to is done, as far as this phone had heard. Where nobody was
  * ever asked, that is the whole bill. A part that is still on its way isn't done, and what waits for an answer about its new
- * price is no more than it was: the mechanic may have left it, unless there was nothing else to finish.
+ * price is no more than it was: the mechanic may have left it, unless there was nothing else to finish. `skipsUnanswered`
+ * says that it was left.
  */
-export function noteReadyWork(database: AppDatabase, order: Pick<ServiceOrder, 'id' | 'kind'>): void {
+export function noteReadyWork(
+  database: AppDatabase,
+  order: Pick<ServiceOrder, 'id' | 'kind'>,
+  skipsUnanswered: boolean,
+): void {
   if (!isWorkshopKind(order.kind)) return;
   const lines = serviceOrderLines(database, order.id);
   const answers = allAnswers(database, [order.id]);
@@ -24,7 +29,7 @@ export function noteReadyWork(database: AppDatabase, order: Pick<ServiceOrder, '
   const wanted = lines.filter(({ id }) => billed.includes(id) || (pending.includes(id) && agreed.has(id)));
   for (const line of wanted) {
     const done = Math.min(agreed.get(line.id)?.qty_milli ?? line.qty_milli, line.qty_milli);
-    const isLeft = isOnItsWay(line) || (pending.includes(line.id) && billed.length > 0);
+    const isLeft = isOnItsWay(line) || (pending.includes(line.id) && (skipsUnanswered || billed.length > 0));
     noteDone(database, line, isLeft ? Math.min(line.done_milli ?? 0, done) : done);
   }
   if (wanted.length > 0) return;

@@ -21,9 +21,9 @@ export function useOrderNotices() {
   const { openWhatsAppChat } = useLinks();
   const closed = useClosed();
   const notesDeliveries = useDeliveryCheck();
-  const change = useAction(async (orderId: string, status: OrderStatus) => {
+  const change = useAction(async (orderId: string, status: OrderStatus, skipsUnanswered: boolean) => {
     try {
-      return await call.serviceOrders.changeServiceOrderStatus(orderId, status);
+      return await call.serviceOrders.changeServiceOrderStatus(orderId, status, null, skipsUnanswered);
     } catch (error) {
       const wasQuicker = hasCode(error, 'INVALID_TRANSITION') && (await statusOf(orderId)) === status;
       if (!wasQuicker) throw error;
@@ -50,9 +50,16 @@ export function useOrderNotices() {
     if (!closed.aborted) await showDialog(<MissingPartsDialog warnings={warnings} mayHaveCome={mayHaveCome} />);
   };
 
-  /** Gives whether the order has moved on. It may be waiting for parts then. `hasWaited` says that it was until now. */
-  const changeStatusAndNotify = async (orderId: string, status: OrderStatus, hasWaited = false): Promise<boolean> => {
-    const outcome = await change.run(orderId, status);
+  /**
+   * Gives whether the order has moved on. It may be waiting for parts then. `hasWaited` says that it was until now,
+   * `skipsUnanswered` that what the customer hasn't answered isn't done.
+   */
+  const changeStatusAndNotify = async (
+    orderId: string,
+    status: OrderStatus,
+    { hasWaited = false, skipsUnanswered = false } = {},
+  ): Promise<boolean> => {
+    const outcome = await change.run(orderId, status, skipsUnanswered);
     if (!outcome) return false;
     await tellOfParts(outcome, status, hasWaited);
     const { notice } = outcome;

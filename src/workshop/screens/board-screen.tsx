@@ -26,7 +26,7 @@ interface BoardScreenProps {
 /** Jobs in columns; a tap moves each on to the next. */
 export function BoardScreen({ title, board, columnsOf, opened, actions, footer, onMoved }: BoardScreenProps) {
   const { changeStatusAndNotify } = useOrderNotices();
-  const isAgreed = useYesCheck();
+  const checkYes = useYesCheck();
   const mayBeReady = usePartsCheck();
   const checkNewWork = useNewWorkCheck();
   const askNextService = useNextService();
@@ -36,9 +36,11 @@ export function BoardScreen({ title, board, columnsOf, opened, actions, footer, 
     return order.road.openAdvice === null || askNextService(order);
   };
   const advance = useAction(async ({ id, status }: BoardCard, next: OrderStatus) => {
-    if (next === 'READY' && !((await isAgreed(id)) && (await mayBeReady(id)) && (await isAdviceAnswered(id)))) return;
+    const skipsUnanswered = next === 'READY' && (await checkYes(id));
+    if (skipsUnanswered === null) return;
+    if (next === 'READY' && !((await mayBeReady(id)) && (await isAdviceAnswered(id)))) return;
     if (status === 'READY') await checkNewWork(id);
-    else await changeStatusAndNotify(id, next);
+    else await changeStatusAndNotify(id, next, { skipsUnanswered });
     // The next job has moved up to where the finger is: the second tap of a double tap isn't meant for it.
     await new Promise((resolve) => setTimeout(resolve, 400));
     onMoved?.();

@@ -62,15 +62,16 @@ export function OrderSteps({ order }: { order: ServiceOrderView }) {
   const { showDialog } = useNavigator();
   const { changeStatusAndNotify, sendOrderNotice } = useOrderNotices();
   const pickUp = usePickup();
-  const isAgreed = useYesCheck();
+  const checkYes = useYesCheck();
   const mayBeReady = usePartsCheck();
   const askNextService = useNextService();
   const isAllDone = useNewWorkCheck();
 
   const finish = async () => {
-    if (!(await isAgreed(id)) || !(await mayBeReady(id))) return;
+    const skipsUnanswered = await checkYes(id);
+    if (skipsUnanswered === null || !(await mayBeReady(id))) return;
     if (!(await askNextService(order))) return;
-    await changeStatusAndNotify(id, 'READY');
+    await changeStatusAndNotify(id, 'READY', { skipsUnanswered });
   };
   const mayRemind = async () => {
     // It may have left a moment ago.
@@ -90,7 +91,7 @@ export function OrderSteps({ order }: { order: ServiceOrderView }) {
     start: () => changeStatusAndNotify(id, 'IN_PROGRESS'),
     ready: finish,
     parts: () => showDialog(<PartRequestDialog orderId={id} parts={partsOf(estimate)} />),
-    resume: () => changeStatusAndNotify(id, 'IN_PROGRESS', true),
+    resume: () => changeStatusAndNotify(id, 'IN_PROGRESS', { hasWaited: true }),
     pickup: () => pickUp(id),
     remind: async () => {
       if (!(await isAllDone(id)) || !(await mayRemind())) return;

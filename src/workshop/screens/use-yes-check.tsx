@@ -1,3 +1,4 @@
+import Button from '@mui/material/Button';
 import Typography from '@mui/material/Typography';
 import { useClose, useNavigator } from 'kovani_mobile_ui';
 import { call } from '../../screen_pieces/call.ts';
@@ -7,23 +8,24 @@ import { lineTotal } from '../../service_orders/bill/line-totals.ts';
 import type { EstimateLine } from '../order-estimate.ts';
 
 /**
- * Before an order is ready: who has answered once can still refuse what was added since, though it is done. False while
- * somebody has yet to ask them about it.
+ * Before an order is ready: who has answered once can still refuse what was added since, though it is done. Gives whether
+ * that is left undone, so that the pickup may ask about it; null while somebody has yet to ask now.
  */
-export function useYesCheck(): (orderId: string) => Promise<boolean> {
+export function useYesCheck(): (orderId: string) => Promise<boolean | null> {
   const { showDialog } = useNavigator();
-  const isAgreed = async (orderId: string): Promise<boolean> => {
+  const isLeftUndone = async (orderId: string): Promise<boolean | null> => {
     const { question, lines } = (await call.workshop.loadServiceOrder(orderId)).estimate;
     const asked = question?.wasAnswered ? lines.filter(({ line }) => question.awaiting.includes(line.id)) : [];
-    if (asked.length === 0) return true;
-    return (await showDialog<true>(<YesDialog orderId={orderId} asked={asked} />)) === true && isAgreed(orderId);
+    if (asked.length === 0) return false;
+    const isLeft = await showDialog<boolean>(<YesDialog orderId={orderId} asked={asked} />);
+    return isLeft === false ? isLeftUndone(orderId) : (isLeft ?? null);
   };
-  return isAgreed;
+  return isLeftUndone;
 }
 
 /** Stays until the yes is noted: on a weak line it takes a while to hear whether the customer has just answered by link. */
 function YesDialog({ orderId, asked }: { orderId: string; asked: readonly EstimateLine[] }) {
-  const close = useClose<true>();
+  const close = useClose<boolean>();
   const form = useForm({}, async () => {
     // With what it cost when they were asked: a colleague may have changed that since, or added more.
     const yes = asked.map(({ line }) => ({ lineId: line.id, decision: 'APPROVED' as const, total: lineTotal(line) }));
@@ -32,7 +34,7 @@ function YesDialog({ orderId, asked }: { orderId: string; asked: readonly Estima
       close();
       throw error;
     });
-    close(true);
+    close(false);
   });
   return (
     <FormDialog
@@ -41,6 +43,11 @@ function YesDialog({ orderId, asked }: { orderId: string; asked: readonly Estima
       cancelLabel="Belum, tanya dulu"
       submitLabel="Sudah setuju"
       submitId="late-work-agreed"
+      otherActions={
+        <Button disabled={form.busy} onClick={() => close(true)}>
+          Tidak dikerjakan
+        </Button>
+      }
     >
       <Typography data-testid="late-work" sx={{ whiteSpace: 'pre-line' }}>
         {[...new Set(asked.map(({ line }) => line.description))].join('\n')}
