@@ -54,15 +54,15 @@ export interface ReadyNotice {
 }
 
 /**
- * Moves an order on by hand. Pickup and cancellation have steps of their own. `skipsUnanswered` says that what the customer
- * hasn't answered isn't done.
+ * Moves an order on by hand. Pickup and cancellation have steps of their own. `leftUndone` names the lines that aren't done
+ * when it is ready.
  */
 export function changeServiceOrderStatus(
   context: RequestContext,
   orderId: string,
   wanted: OrderStatus,
   typedNote: string | null = null,
-  skipsUnanswered = false,
+  leftUndone: readonly string[] = [],
 ): StatusChangeOutcome {
   const { database, session } = context;
   return runInTransaction(database, () => {
@@ -89,7 +89,7 @@ export function changeServiceOrderStatus(
     addServiceOrderEvent(context, orderId, { at: now, status, note: story });
     if (status !== 'ESTIMATE' && status !== 'APPROVED') takeOnWork(context, order, now);
 
-    if (status === 'READY') noteReadyWork(database, order, skipsUnanswered);
+    if (status === 'READY') noteReadyWork(database, order, leftUndone);
     const notice = status === 'READY' ? finishWork(context, { ...order, ...change }, noticeId, now) : null;
     const warnings = status === 'IN_PROGRESS' ? noteMissingStock(context, order, now) : [];
     writeAuditLog(database, session.userId, 'STATUS', 'service_orders', {

@@ -84,7 +84,7 @@ test.each<[string, Before]>([
 });
 
 /** What becomes of brake pads to which the customer had agreed, and of their order. */
-type Step = 'dearer' | 'more' | 'ready' | 'ready without them' | 'back';
+type Step = 'dearer' | 'more' | 'yes' | 'ready' | 'ready without them' | 'back';
 
 test.each<{ steps: Step[]; other?: RowChange<'service_order_lines'> | null; asked: string[] }>([
   { steps: ['dearer', 'ready'], asked: ['Kampas rem'] },
@@ -99,6 +99,8 @@ test.each<{ steps: Step[]; other?: RowChange<'service_order_lines'> | null; aske
   // There was nothing else to finish.
   { steps: ['dearer', 'ready'], other: null, asked: [] },
   { steps: ['dearer', 'ready without them'], other: null, asked: ['Kampas rem'] },
+  // The customer has agreed while somebody was saying that they aren't done.
+  { steps: ['dearer', 'yes', 'ready without them'], asked: ['Kampas rem'] },
 ])('brake pads, $steps, then agreed to by link beside $other: $asked', async ({ steps, other = {}, asked }) => {
   const store = openWorkshop();
   const { changeOrderLines, changeServiceOrderStatus, loadNewWork } = store.call.serviceOrders;
@@ -110,12 +112,12 @@ test.each<{ steps: Step[]; other?: RowChange<'service_order_lines'> | null; aske
   const take: Record<Step, () => Promise<unknown>> = {
     dearer: () => changeOrderLines(order, { change: [{ id: pads, unitPrice: 65_000 }] }),
     more: () => changeOrderLines(order, { change: [{ id: pads, qtyMilli: 2000 }] }),
+    yes: async () => addLineApproval(store, pads, 'APPROVED', { channel: 'LINK' }),
     ready: () => changeServiceOrderStatus(order, 'READY'),
-    'ready without them': () => changeServiceOrderStatus(order, 'READY', null, true),
+    'ready without them': () => changeServiceOrderStatus(order, 'READY', null, [pads]),
     back: () => changeServiceOrderStatus(order, 'IN_PROGRESS'),
   };
-  for (const step of steps) await take[step]();
-  addLineApproval(store, pads, 'APPROVED', { channel: 'LINK' });
+  for (const step of [...steps, 'yes'] as const) await take[step]();
   expect((await loadNewWork(order)).map(({ description }) => description)).toEqual(asked);
 });
 

@@ -13,23 +13,26 @@ import { addServiceOrderEvent, type OrderLine, type ServiceOrder, serviceOrderLi
 /**
  * Notes with what an order is ready: what the customer had agreed to is done, as far as this phone had heard. Where nobody was
  * ever asked, that is the whole bill. A part that is still on its way isn't done, and what waits for an answer about its new
- * price is no more than it was: the mechanic may have left it, unless there was nothing else to finish. `skipsUnanswered`
- * says that it was left.
+ * price is no more than it was: the mechanic may have left it, unless there was nothing else to finish. Of the lines in
+ * `leftUndone` somebody has just said so: their customer may have agreed to them meanwhile.
  */
 export function noteReadyWork(
   database: AppDatabase,
   order: Pick<ServiceOrder, 'id' | 'kind'>,
-  skipsUnanswered: boolean,
+  leftUndone: readonly string[],
 ): void {
   if (!isWorkshopKind(order.kind)) return;
   const lines = serviceOrderLines(database, order.id);
   const answers = allAnswers(database, [order.id]);
   const { billed, pending, declined } = splitLinesByApproval(order.kind, lines, answers);
   const agreed = agreedLines(answers);
-  const wanted = lines.filter(({ id }) => billed.includes(id) || (pending.includes(id) && agreed.has(id)));
+  const open = [...pending, ...leftUndone];
+  const wanted = lines.filter((line) =>
+    open.includes(line.id) ? isAskedAgain(answers, line) : billed.includes(line.id),
+  );
   for (const line of wanted) {
     const done = Math.min(agreed.get(line.id)?.qty_milli ?? line.qty_milli, line.qty_milli);
-    const isLeft = isOnItsWay(line) || (pending.includes(line.id) && (skipsUnanswered || billed.length > 0));
+    const isLeft = isOnItsWay(line) || (open.includes(line.id) && billed.length + leftUndone.length > 0);
     noteDone(database, line, isLeft ? Math.min(line.done_milli ?? 0, done) : done);
   }
   if (wanted.length > 0) return;

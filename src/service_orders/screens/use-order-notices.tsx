@@ -21,9 +21,9 @@ export function useOrderNotices() {
   const { openWhatsAppChat } = useLinks();
   const closed = useClosed();
   const notesDeliveries = useDeliveryCheck();
-  const change = useAction(async (orderId: string, status: OrderStatus, skipsUnanswered: boolean) => {
+  const change = useAction(async (orderId: string, status: OrderStatus, leftUndone: readonly string[]) => {
     try {
-      return await call.serviceOrders.changeServiceOrderStatus(orderId, status, null, skipsUnanswered);
+      return await call.serviceOrders.changeServiceOrderStatus(orderId, status, null, leftUndone);
     } catch (error) {
       const wasQuicker = hasCode(error, 'INVALID_TRANSITION') && (await statusOf(orderId)) === status;
       if (!wasQuicker) throw error;
@@ -52,14 +52,14 @@ export function useOrderNotices() {
 
   /**
    * Gives whether the order has moved on. It may be waiting for parts then. `hasWaited` says that it was until now,
-   * `skipsUnanswered` that what the customer hasn't answered isn't done.
+   * `leftUndone` names the lines that aren't done when it is ready.
    */
   const changeStatusAndNotify = async (
     orderId: string,
     status: OrderStatus,
-    { hasWaited = false, skipsUnanswered = false } = {},
+    { hasWaited = false, leftUndone = [] }: { hasWaited?: boolean; leftUndone?: readonly string[] } = {},
   ): Promise<boolean> => {
-    const outcome = await change.run(orderId, status, skipsUnanswered);
+    const outcome = await change.run(orderId, status, leftUndone);
     if (!outcome) return false;
     await tellOfParts(outcome, status, hasWaited);
     const { notice } = outcome;

@@ -36,11 +36,11 @@ export function BoardScreen({ title, board, columnsOf, opened, actions, footer, 
     return order.road.openAdvice === null || askNextService(order);
   };
   const advance = useAction(async ({ id, status }: BoardCard, next: OrderStatus) => {
-    const skipsUnanswered = next === 'READY' && (await checkYes(id));
-    if (skipsUnanswered === null) return;
+    const leftUndone = next === 'READY' ? await checkYes(id) : [];
+    if (leftUndone === null) return;
     if (next === 'READY' && !((await mayBeReady(id)) && (await isAdviceAnswered(id)))) return;
     if (status === 'READY') await checkNewWork(id);
-    else await changeStatusAndNotify(id, next, { skipsUnanswered });
+    else await changeStatusAndNotify(id, next, { leftUndone });
     // The next job has moved up to where the finger is: the second tap of a double tap isn't meant for it.
     await new Promise((resolve) => setTimeout(resolve, 400));
     onMoved?.();

@@ -68,10 +68,10 @@ export function OrderSteps({ order }: { order: ServiceOrderView }) {
   const isAllDone = useNewWorkCheck();
 
   const finish = async () => {
-    const skipsUnanswered = await checkYes(id);
-    if (skipsUnanswered === null || !(await mayBeReady(id))) return;
+    const leftUndone = await checkYes(id);
+    if (leftUndone === null || !(await mayBeReady(id))) return;
     if (!(await askNextService(order))) return;
-    await changeStatusAndNotify(id, 'READY', { skipsUnanswered });
+    await changeStatusAndNotify(id, 'READY', { leftUndone });
   };
   const mayRemind = async () => {
     // It may have left a moment ago.

@@ -8,19 +8,20 @@ import { lineTotal } from '../../service_orders/bill/line-totals.ts';
 import type { EstimateLine } from '../order-estimate.ts';
 
 /**
- * Before an order is ready: who has answered once can still refuse what was added since, though it is done. Gives whether
- * that is left undone, so that the pickup may ask about it; null while somebody has yet to ask now.
+ * Before an order is ready: who has answered once can still refuse what was added since, though it is done. Gives the
+ * lines that are left undone, about which the pickup asks; null while somebody has yet to ask now.
  */
-export function useYesCheck(): (orderId: string) => Promise<boolean | null> {
+export function useYesCheck(): (orderId: string) => Promise<string[] | null> {
   const { showDialog } = useNavigator();
-  const isLeftUndone = async (orderId: string): Promise<boolean | null> => {
+  const leftUndone = async (orderId: string): Promise<string[] | null> => {
     const { question, lines } = (await call.workshop.loadServiceOrder(orderId)).estimate;
     const asked = question?.wasAnswered ? lines.filter(({ line }) => question.awaiting.includes(line.id)) : [];
-    if (asked.length === 0) return false;
+    if (asked.length === 0) return [];
     const isLeft = await showDialog<boolean>(<YesDialog orderId={orderId} asked={asked} />);
-    return isLeft === false ? isLeftUndone(orderId) : (isLeft ?? null);
+    if (isLeft) return asked.map(({ line }) => line.id);
+    return isLeft === false ? leftUndone(orderId) : null;
   };
-  return isLeftUndone;
+  return leftUndone;
 }
 
 /** Stays until the yes is noted: on a weak line it takes a while to hear whether the customer has just answered by link. */
