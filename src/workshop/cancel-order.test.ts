@@ -109,7 +109,9 @@ test('a cashier alone lets a vehicle go whose owner has refused the whole estima
   ]) {
     await expect(cancel(order)).rejects.toMatchObject({ code: 'APPROVAL_REQUIRED' });
   }
-  await cancel(refused());
+  const withFreeCheck = refused();
+  addOrderLine(store, withFreeCheck, { unit_price: 0 });
+  await cancel(withFreeCheck);
 });
 
 test('who may not cancel an order can ask the owner to, once', async () => {

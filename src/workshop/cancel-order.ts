@@ -12,6 +12,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
 import { createApprovalRequest, decideApprovalRequests } from '../sales/approval-requests.ts';
 import { billableServiceOrderLines } from '../service_orders/bill/billable-lines.ts';
+import { estimateTotalOfLines } from '../service_orders/bill/line-totals.ts';
 import { closingClaim } from '../service_orders/closing-claim.ts';
 import { requireCashierRight, requireNotInTransfer } from '../service_orders/order-guards.ts';
 import { payBackFromBalance } from '../service_orders/order-money.ts';
@@ -88,8 +89,10 @@ function cancelOrder(
 export function mayCancelAlone(context: RequestContext, order: ServiceOrder): boolean {
   if (hasPermission(context, 'services.manage')) return true;
   if (!isInEstimate(order.status) || order.deposit_amount > 0) return false;
-  const { declined, billed, pending, unpriced } = billableServiceOrderLines(context.database, order).summary;
-  return declined.length > 0 && [...billed, ...pending, ...unpriced].length === 0;
+  const { lines, summary } = billableServiceOrderLines(context.database, order);
+  const { declined, pending, unpriced } = summary;
+  // Nobody is asked about what is free, so nobody can refuse it.
+  return declined.length > 0 && pending.length + unpriced.length + estimateTotalOfLines(lines) === 0;
 }
 
 /** Asks the owner to cancel an order, for who works on it and may not. It stays as it is until then. */
