@@ -72,3 +72,22 @@ test('a sale of which too much came back is gone whole when a third phone has vo
   await devices.meet();
   for (const device of devices.all) expect(await figuresOf(device)).toEqual(nothing);
 });
+
+test('phones that put right what each has taken back come to rest', async () => {
+  const [, second] = devices.all as [Device, Device];
+  const sale = (await devices.on(first, (store) => sell(store, [[oil, 3000]]))) as TestSale;
+  await devices.meet();
+  second.isOnline = false;
+  await devices.on(first, (store) => takeBack(store, sale, { 0: 1000 }));
+  await devices.sync(first);
+  first.isOnline = false;
+  await devices.on(first, (store) => takeBack(store, sale, { 0: 2000 }));
+  await devices.on(second, (store) => takeBack(store, sale, { 0: 3000 }));
+  first.isOnline = true;
+  second.isOnline = true;
+  const returnsAfter = async (rounds: number) => {
+    for (let round = 0; round < rounds; round++) for (const device of [second, first]) await devices.sync(device);
+    return first.store.database.selectAll('SELECT id FROM refunds').length;
+  };
+  expect(await returnsAfter(2)).toBe(await returnsAfter(4));
+});

@@ -20,6 +20,10 @@ export const pendingOutboxCount = (database: AppDatabase): number =>
     }
   ).n;
 
+/** Another one than before tells that something was queued since. */
+export const lastQueued = (database: AppDatabase): unknown =>
+  database.selectOne('SELECT max(id) AS id FROM sync_outbox')?.id;
+
 export function clearOutbox(database: AppDatabase): void {
   database.execute(`DELETE FROM sync_outbox; DELETE FROM mobile_meta WHERE key = '${queuedTo}'`);
 }

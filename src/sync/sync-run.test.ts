@@ -227,6 +227,19 @@ test('each room has its turn, though another fails, and hears what others have c
   expect(heard).toEqual(['before', [['customers', 1]]]);
 });
 
+test('what a pull makes a device correct leaves in the same run, after each room has seen it', async () => {
+  const done: string[] = [];
+  const correctOnce = () => {
+    if (done.length === 1) done.push(addCustomer(store, 'Ani'));
+  };
+  registerSyncHooks([{ beforePush: () => void done.push('before'), afterPull: correctOnce }]);
+  const { asked, status } = sync({});
+  expect(await status).toMatchObject({ pendingCount: 0 });
+  expect(done).toEqual(['before', expect.anything(), 'before']);
+  await store.call.sync.syncNow();
+  expect(asked.map(({ what }) => what)).toEqual(['pull', 'push', 'config', 'pull']);
+});
+
 test('after a long absence one run follows the other until all is here', async () => {
   let cursor = 5;
   const pull = () => ({ changes: [change(`${++cursor}`)], nextCursor: cursor, hasMore: cursor < 250 });

@@ -10,7 +10,7 @@ import {
   syncEnabled,
   syncErrorRecord,
 } from '../core/sync-settings.ts';
-import { finishQueueing, pendingOutboxCount } from './outbox.ts';
+import { finishQueueing, lastQueued, pendingOutboxCount } from './outbox.ts';
 import { pullChanges, runRepull } from './pull.ts';
 import { pushChanges } from './push.ts';
 import { ensureRegisteredVersion, tellSyncIsOff } from './registration.ts';
@@ -116,16 +116,17 @@ async function* runSync(services: AppServices): AsyncGenerator<Progress, boolean
     return false;
   }
   await ensureRegisteredVersion(services);
-  await callHooks((hook) => hook.beforePush?.(services));
   let hasMore: boolean;
   try {
-    yield* finishQueueing(database);
-    const sent = yield* sendWhatFits(services);
+    let sent = yield* sendWhatFits(services);
     yield* runRepull(services);
     const pulled = yield* pullChanges(services);
+    const queued = lastQueued(database);
+    await callHooks((hook) => hook.afterPull?.(services, pulled.changed, !pulled.hasMore));
+    // Another phone that corrects the same without knowing of this would be corrected in its turn, and so on for ever.
+    if (lastQueued(database) !== queued) sent = yield* sendWhatFits(services);
     noteSyncProgress(database, { lastError: sent.lastError });
     hasMore = sent.hasMore || pulled.hasMore;
-    await callHooks((hook) => hook.afterPull?.(services, pulled.changed, !pulled.hasMore));
   } catch (error) {
     noteSyncProgress(database, { lastError: syncErrorRecord(error) });
     return false;
@@ -138,6 +139,8 @@ async function* runSync(services: AppServices): AsyncGenerator<Progress, boolean
 async function* sendWhatFits(
   services: AppServices,
 ): AsyncGenerator<Progress, Pick<SyncSettings, 'lastError'> & { hasMore: boolean }, void> {
+  await callHooks((hook) => hook.beforePush?.(services));
+  yield* finishQueueing(services.database);
   try {
     return { hasMore: yield* pushChanges(services), lastError: null };
   } catch (error) {
