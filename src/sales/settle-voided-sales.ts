@@ -102,21 +102,21 @@ function undoRefund(context: RequestContext, refund: VoidedRefund): void {
 
 function takeMoneyBack(context: RequestContext, refund: VoidedRefund, cause: Cause): void {
   const { database } = context;
-  const { id: refundId, user_id: userId, shift_id: shiftId } = refund;
+  const { id: refundId, user_id: userId, shift_id: shiftId, method } = refund;
   for (const entry of entriesOf(database, 'account_transactions', refund)) {
     const { account_id: accountId, amount, location_id: locationId } = entry;
     const booking = { id: voidEntryId(entry.id), accountId, amount, userId, locationId, ...cause };
     if (hasRow(database, 'account_transactions', booking.id)) continue;
-    if (entry.direction === 'OUT') {
-      recordAccountTransaction(database, { ...booking, direction: 'IN', category: 'REFUND' });
-      returnToDrawer(context, { ...refund, account_id: accountId, amount });
-      continue;
-    }
+    const direction = entry.direction === 'OUT' ? 'IN' : 'OUT';
+    recordAccountTransaction(database, { ...booking, direction, category: 'REFUND' });
+    // A return by transfer names the drawer of its time, too.
+    if (method !== 'CASH') continue;
+    if (direction === 'IN') returnToDrawer(context, { ...refund, account_id: accountId, amount });
     // What undid a surplus is undone with it.
-    recordAccountTransaction(database, { ...booking, direction: 'OUT', category: 'REFUND' });
-    if (shiftId === null) continue;
-    const cash = { id: voidEntryId(refundId, 'drawer'), shiftId, amount, reason: cause.note };
-    recordCashMovement(context, { ...cash, type: 'OUT' });
+    else if (shiftId !== null) {
+      const cash = { id: voidEntryId(refundId, 'drawer'), shiftId, amount, reason: cause.note };
+      recordCashMovement(context, { ...cash, type: 'OUT' });
+    }
   }
 }
 

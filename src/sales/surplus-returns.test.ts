@@ -91,3 +91,19 @@ test('phones that put right what each has taken back come to rest', async () => 
   };
   expect(await returnsAfter(2)).toBe(await returnsAfter(4));
 });
+
+test('what was paid back by transfer comes into no drawer when another phone has voided the sale', async () => {
+  const [, second, third] = devices.all as [Device, Device, Device];
+  const sale = (await devices.on(first, (store) => sell(store, [[oil, 2000]]))) as TestSale;
+  await devices.meet();
+  for (const device of devices.all) device.isOnline = false;
+  await devices.on(third, ({ call }) => call.sales.voidSale(sale.saleId, 'Salah input'));
+  await devices.on(first, (store) => takeBack(store, sale, { 0: 1000 }, { method: 'TRANSFER' }));
+  await devices.on(second, (store) => takeBack(store, sale, { 0: 2000 }, { method: 'TRANSFER' }));
+  // These two put right what came back twice before they hear of the void.
+  first.isOnline = true;
+  second.isOnline = true;
+  for (const device of [first, second, first]) await devices.sync(device);
+  await devices.meet();
+  for (const device of devices.all) expect(await figuresOf(device)).toEqual(nothing);
+});
