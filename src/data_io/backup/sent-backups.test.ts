@@ -16,15 +16,15 @@ const onlyHereSince = async ({ call }: TestStore, day: string) => {
   return onlyHere && `${onlyHere.since.slice(0, 10)}${onlyHere.isOnServer ? ', on the server' : ''}`;
 };
 
-test('who may handle backups hears of two weeks of work that no backup has taken off the phone', async () => {
+test('who may handle backups hears of three days of work that are on the phone alone, and later of two weeks', async () => {
   const store = openWorkshop();
   const { services, call } = store;
   expect(await onlyHereSince(store, '2026-02-28')).toBeNull();
   await workOn(store, '2026-03-01');
   const early = await call.dataIo.makeBackup();
+  expect(await onlyHereSince(store, '2026-03-03')).toBeNull();
+  expect(await onlyHereSince(store, '2026-03-04')).toBe('2026-03-01');
   await workOn(store, '2026-03-08');
-  expect(await onlyHereSince(store, '2026-03-14')).toBeNull();
-  expect(await onlyHereSince(store, '2026-03-15')).toBe('2026-03-01');
 
   const owner = services.session;
   services.session = loadUserSession(store.database, addStaff(store, 'Budi', 'CASHIER'));
@@ -36,6 +36,7 @@ test('who may handle backups hears of two weeks of work that no backup has taken
   // An old file holds no later work, and one with a wrong date may not count for years.
   await call.dataIo.noteBackupSent(early);
   await call.dataIo.noteBackupSent('kovani-20300101-080000.sqlite');
+  expect(await onlyHereSince(store, '2026-03-21')).toBeNull();
   expect(await onlyHereSince(store, '2026-03-22')).toBe('2026-03-08');
   await call.dataIo.noteBackupSent(await call.dataIo.makeBackup());
   await call.dataIo.noteBackupSent(early);

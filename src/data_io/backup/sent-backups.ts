@@ -28,7 +28,7 @@ export interface OnlyHere {
 
 /**
  * For who can do something about it: since when all work is on this device alone, or can be reached from it alone, once two
- * weeks of it would be lost with the phone.
+ * weeks of it would be lost with the phone. Who has never brought any to safety hears of it sooner.
  */
 export function loadOnlyHereSince(context: RequestContext): OnlyHere | null {
   if (!mayHandleBackups(context)) return null;
@@ -37,17 +37,18 @@ export function loadOnlyHereSince(context: RequestContext): OnlyHere | null {
   if (!sync.enabled || sync.lastError !== null) {
     // A device that has joined a store got all of it from there.
     const onServer = isSendingAll(database) ? null : (sync.lastPushAt ?? (sync.joined ? sync.lastPullAt : null));
-    const since = twoWeeksOfWorkSince(database, onServer);
+    const wasEverSafe = (onServer ?? readMeta(database, sentBackupKey)) !== null;
+    const since = workSince(database, wasEverSafe ? 14 : 3, onServer);
     if (since !== null) return { since, isOnServer: false };
   }
   // A device that the server doesn't know any more gets no code from it.
   const mayAskForCode = sync.enabled && sync.lastError?.code !== 'UNAUTHENTICATED' && session.systemRole === 'OWNER';
-  const since = mayAskForCode && sync.hasWayBack === false ? twoWeeksOfWorkSince(database) : null;
+  const since = mayAskForCode && sync.hasWayBack === false ? workSince(database, 14) : null;
   return since === null ? null : { since, isOnServer: true };
 }
 
-/** Since when there is work that no backup has taken off the device, nor anything else by that time. */
-function twoWeeksOfWorkSince(database: AppDatabase, safeUntil: string | null = null): string | null {
+/** Since when there is work that no backup has taken off the device, nor anything else by that time; null for fewer days. */
+function workSince(database: AppDatabase, days: number, safeUntil: string | null = null): string | null {
   // The services that a shop begins with are noted in its first moments.
   const { begun } = database.selectOne(
     "SELECT strftime('%Y-%m-%dT%H:%M:%fZ', min(created_at), '+1 minute') AS begun FROM business_profile",
@@ -57,7 +58,7 @@ function twoWeeksOfWorkSince(database: AppDatabase, safeUntil: string | null = n
      ORDER BY at LIMIT 1`,
     [latestOf([readMeta(database, sentBackupKey), safeUntil, begun]), JSON.stringify(settingUp)],
   );
-  return oldest && oldest.at <= daysAgo(14) ? oldest.at : null;
+  return oldest && oldest.at <= daysAgo(days) ? oldest.at : null;
 }
 
 /** What lies ahead was dated by a clock that was wrong, and would count for years. */
