@@ -207,7 +207,10 @@ const newestBackupSize = (page: Page): Promise<number> =>
     const folder = await root.getDirectoryHandle('backups', { create: true });
     const sizes: { name: string; size: number }[] = [];
     for await (const [name, file] of folder.entries()) {
-      if (file instanceof FileSystemFileHandle) sizes.push({ name, size: (await file.getFile()).size });
+      if (!(file instanceof FileSystemFileHandle)) continue;
+      // The app may have removed it by now.
+      const content = await file.getFile().catch(() => null);
+      if (content) sizes.push({ name, size: content.size });
     }
     return (
       sizes.filter(({ name }) => !name.endsWith('.crswap')).sort((a, b) => b.name.localeCompare(a.name))[0]?.size ?? 0

@@ -17,10 +17,12 @@ export async function openBackupFiles(): Promise<BackupFiles> {
     async list() {
       const files = [];
       for await (const name of folder.keys()) {
-        if (!isUnfinished(name)) files.push({ name, bytes: (await open(name)).size });
+        // A backup that is being made removes others meanwhile.
+        const file = isUnfinished(name) ? null : await open(name).catch(nullWhenMissing);
+        // One that was never finished is empty.
+        if (file && file.size > 0) files.push({ name, bytes: file.size });
       }
-      // One that was never finished is empty.
-      return files.filter(({ bytes }) => bytes > 0);
+      return files;
     },
     create: async (name) => packInto(await (await folder.getFileHandle(name, { create: true })).createWritable()),
     open: (name) => open(name).catch(nullWhenMissing),
