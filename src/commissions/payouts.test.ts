@@ -182,6 +182,15 @@ test('what was earned after payday is named in the next period, and paid apart',
   expect((await load(nextWeek)).earlier).toBeNull();
 });
 
+test('who is paid on the 5th for the month before is still owed what the first days have brought', async () => {
+  vi.setSystemTime('2026-04-04T05:00:00Z');
+  await sellWorkOf(store, joko, tuneUp);
+  vi.setSystemTime('2026-04-05T05:00:00Z');
+  await pay({ periodTo: '2026-03-31T16:59:59.999Z' });
+  const may = { staffUserId: joko, period: customPeriod(new Date(2026, 4, 1), new Date(2026, 4, 31)), limit: 1 };
+  expect((await store.call.commissions.loadStaffCommission(may)).earlier?.due).toBe(100_000);
+});
+
 test('who is paid again for work that was voided and noted anew is told of the first payment', async () => {
   const { call, database } = store;
   const { id } = database.selectOne('SELECT id FROM sales') as { id: string };

@@ -51,15 +51,18 @@ export function loadStaffCommission(context: RequestContext, wanted: StaffCommis
   };
 }
 
-/** Looks back 31 days. What was earned before the first payout in them may have been paid without the app. */
+/**
+ * Looks at the payouts of 31 days. What was earned before the first of them, and before the end of what that was for, may have
+ * been paid without the app.
+ */
 function earlierCommission(context: RequestContext, staffUserId: string, periodFrom: string): EarlierCommission | null {
-  const { firstPaidAt } = context.database.selectOne(
-    `SELECT min(paid_at) AS firstPaidAt FROM commission_payouts
+  const { since } = context.database.selectOne(
+    `SELECT min(min(paid_at, period_to)) AS since FROM commission_payouts
      WHERE voided_at IS NULL AND paid_at >= ? AND paid_at < ?`,
     [daysAfter(periodFrom, -31), periodFrom],
-  ) as { firstPaidAt: string | null };
-  if (firstPaidAt === null) return null;
-  const unpaid = commissionSaleItems(context, firstPaidAt, millisecondsAfter(periodFrom, -1), staffUserId).filter(
+  ) as { since: string | null };
+  if (since === null) return null;
+  const unpaid = commissionSaleItems(context, since, millisecondsAfter(periodFrom, -1), staffUserId).filter(
     (line) => isUnpaid(line) && line.commission > 0,
   );
   const [first, last] = [unpaid[0], unpaid.at(-1)];
