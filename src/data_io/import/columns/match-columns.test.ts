@@ -60,6 +60,28 @@ test.each([
   expect(pairs(titles)[titles.indexOf('Saldo')]).toEqual(['sure', 'saldo_deposit']);
 });
 
+test.each([
+  [
+    ['Deskripsi', 'Hrg. Barang'],
+    [null, 'harga_jual'],
+  ],
+  [
+    ['Harga Kulakan', 'Harga Toko'],
+    ['harga_modal', 'harga_jual'],
+  ],
+  [
+    ['Harga Barang', 'Harga Jual'],
+    [null, 'harga_jual'],
+  ],
+  [
+    ['Harga Normal', 'Harga Jual Per Pcs'],
+    [null, 'harga_jual'],
+  ],
+])('of %j the selling price is that which says so, or else that of the goods', (titles, keys) => {
+  const known: KnownColumns = { ...goods, columns: catalogueColumns('BOTH', true), hidesCost: false };
+  expect(autoMatchColumns(titles, known).map(({ key }) => key)).toEqual(keys);
+});
+
 test('titles that many kinds of lists have are no guess, and neither is what no row needs', () => {
   expect(pairs(['No', 'Tgl', 'Total', 'Poin Bonus', 'Nama Panggilan']).map(([, key]) => key)).toEqual([
     ...Array(4).fill(null),

@@ -1,6 +1,6 @@
 import { mostTitleRows } from '../file/sheet.ts';
 import { type ColumnSpec, headerKey, type ImportKind } from './column-spec.ts';
-import { costTitles, synonymsOf } from './synonyms.ts';
+import { costTitles, plainPrices, synonymsOf } from './synonyms.ts';
 
 /** The column of ours that one column of the file was paired with. */
 export interface ColumnMatch {
@@ -37,13 +37,18 @@ export function autoMatchColumns(headers: readonly string[], known: KnownColumns
     taken.add(key);
     return { key, level: 'sure' };
   });
-  return matches.map((match, index) => {
-    if (match.level !== 'none' || match.takenKey) return match;
-    const guess = guessColumn(names[index] as string, candidates, taken);
+  const guessed = matches.map((match, index): ColumnMatch => {
+    const name = names[index] as string;
+    if (match.level !== 'none' || match.takenKey || plainPrices.includes(name)) return match;
+    const guess = guessColumn(name, candidates, taken);
     if (guess === null) return match;
     taken.add(guess);
     return { key: guess, level: 'guess' };
   });
+  const price = names.findIndex((name) => plainPrices.includes(name));
+  const needsPrice = byName.has('harga_jual') && !taken.has('harga_jual');
+  if (needsPrice && price !== -1) guessed[price] = { key: 'harga_jual', level: 'sure' };
+  return guessed;
 }
 
 /** What goes up and down, and has a column "Sisa" in many lists. */

@@ -11,7 +11,7 @@ const synonyms: Readonly<Record<ImportKind, Readonly<Record<string, string>>>> =
     harga_jual:
       'selling_price sale_price base_price harga_jual_satuan retail_price unit_price harga_eceran harga_ecer price_per_item',
     harga_modal:
-      'cost capital_price purchase_price buying_price harga_pokok harga_dasar cogs average_cost harga_beli_satuan',
+      'cost capital_price purchase_price buying_price harga_pokok harga_dasar cogs average_cost harga_beli_satuan harga_kulakan',
     sku: 'sku_code kode_sku item_code product_code kode_item kode_artikel item_sku',
     barcode: 'barcode_number no_barcode nomor_barcode kode_barcode gtin',
     stok_awal:
@@ -37,6 +37,10 @@ const synonyms: Readonly<Record<ImportKind, Readonly<Record<string, string>>>> =
 };
 
 export const synonymsOf = (kind: ImportKind, key: string): readonly string[] => synonyms[kind][key]?.split(' ') ?? [];
+
+/** What goods are sold at, unless another column says that. Nothing is guessed by their words: "Kode Part" has one, too. */
+export const plainPrices: readonly string[] =
+  'harga_barang harga_produk harga_part harga_sparepart harga_normal harga_toko'.split(' ');
 
 /** Titles over what goods cost, for who may not know it. */
 export const costTitles: readonly string[] = [
