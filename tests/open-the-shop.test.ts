@@ -141,7 +141,9 @@ test.each(['FileSystemFileHandle.prototype.createSyncAccessHandle', 'StorageMana
   async (missing) => {
     await phone.disconnect();
     await phone.connect(serveWithout([missing]));
-    await (await phone.open()).getByText('Perbarui Chrome lewat Play Store').waitFor();
+    const advice = (await phone.open()).getByText('Perbarui Chrome lewat Play Store');
+    // What stands there before the app has started holds the same words, for a browser that can't even start it.
+    await advice.filter({ visible: true }).waitFor();
   },
 );
 
