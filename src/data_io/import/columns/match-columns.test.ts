@@ -95,6 +95,8 @@ test('the pairs are shown when they may be wrong, and not for what is kept out a
     needsMappingReview(headers, known.columns, autoMatchColumns(headers, known));
   expect(asks(['Nama', 'HP', ''], customers)).toBe(false);
   expect(asks(['Nama', 'Jenis', 'HPP'], goods)).toBe(false);
+  expect(asks(['Nama', 'Harga Part', 'Harga Beli'], goods)).toBe(false);
+  expect(asks(['Nama', 'Harga Part', 'Harga Motor'], goods)).toBe(true);
   expect(asks(['Nama', 'HP', 'Kota'], customers)).toBe(true);
   expect(asks(['Nama'], customers)).toBe(true);
 });

@@ -47,7 +47,9 @@ export function autoMatchColumns(headers: readonly string[], known: KnownColumns
   });
   const price = names.findIndex((name) => plainPrices.includes(name));
   const needsPrice = byName.has('harga_jual') && !taken.has('harga_jual');
-  if (needsPrice && price !== -1) guessed[price] = { key: 'harga_jual', level: 'sure' };
+  // Beside "Harga Jasa" or "Harga Motor", "Harga Part" may be what a service needs besides.
+  const prices = names.filter((name) => name.startsWith('harga_') && !costTitles.includes(name));
+  if (needsPrice && price !== -1) guessed[price] = { key: 'harga_jual', level: prices.length > 1 ? 'guess' : 'sure' };
   return guessed;
 }
 
