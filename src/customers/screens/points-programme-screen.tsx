@@ -21,8 +21,8 @@ export function PointsProgrammeScreen() {
   return programme ? <ProgrammeForm programme={programme} /> : <Screen title={title} />;
 }
 
-/** NaN where it is no whole number. */
-const countFromField = (text: string): number => numberFromField(text) ?? 0;
+/** NaN where it is no whole number: an empty field doesn't mean 0 here, which keeps points for ever. */
+const countFromField = (text: string): number => numberFromField(text) ?? Number.NaN;
 
 function ProgrammeForm({ programme }: { programme: LoyaltySettings }) {
   const close = useClose();
