@@ -13,7 +13,7 @@ let store: TestStore;
 beforeEach(() => {
   vi.setSystemTime('2026-03-02T01:00:00Z');
   store = openWorkshop();
-  writeSetting(store.database, 'loyalty', { enabled: true, expiryMonths: 12, tiers });
+  writeSetting(store.database, 'loyalty', { enabled: true, expiryMonths: 12, tiers }, longAgo);
 });
 
 const birthdayVoucher = { kind: 'AMOUNT', value: 20_000, minSpend: 0, validDays: 7, maxDiscount: null };
@@ -95,7 +95,7 @@ test('two devices that have not met let the same points expire by the same booki
   const first = await idOnDevice();
   vi.setSystemTime('2026-03-02T01:05:00Z');
   store = openWorkshop();
-  writeSetting(store.database, 'loyalty', { enabled: true });
+  writeSetting(store.database, 'loyalty', { enabled: true }, longAgo);
   expect(await idOnDevice()).toEqual(first);
 });
 
@@ -153,6 +153,8 @@ test('a change of the programme brings its tiers that day, and takes old points 
   await runDay();
   await call.customers.savePointsProgramme({ enabled: true });
   updateSyncSettings(database, { lastPullAt: '2026-03-02T01:00:00.000Z' });
+  // As on a phone whose day begins only now.
+  database.execute("DELETE FROM settings WHERE key = 'crm.daily'");
   await runDay();
   expect(database.selectAll('SELECT tier, points FROM customers')).toEqual([{ tier: 'SILVER', points: 500 }]);
   vi.setSystemTime('2026-03-03T01:00:00Z');

@@ -30,7 +30,8 @@ export async function* runDailyLoyalty(services: AppServices): LongWork<void> {
   const today = ymdText(now);
 
   const done = readSetting(database, settingKey, dailyShape);
-  if (done.lastExpiry !== today && knowsOtherDevices(database, today) && !hasClockLeapt(database)) {
+  const isDue = done.lastExpiry !== today && !wasChangedOn(database, today);
+  if (isDue && knowsOtherDevices(database, today) && !hasClockLeapt(database)) {
     if (settings.enabled && settings.expiryMonths > 0) yield* expirePoints(context, settings.expiryMonths, now);
     done.lastExpiry = today;
     writeSetting(database, settingKey, done);
@@ -45,9 +46,14 @@ export async function* runDailyLoyalty(services: AppServices): LongWork<void> {
   }
 }
 
-/** After a change of the programme: members come to their tiers within a minute, and old points expire tomorrow. */
-export const refreshMembersSoon = (database: AppDatabase): void =>
-  writeSetting(database, settingKey, { lastExpiry: ymdText(new Date()), lastRun: null });
+/** After a change of the programme members come to their tiers within a minute. */
+export const refreshMembersSoon = (database: AppDatabase): void => writeSetting(database, settingKey, {});
+
+/** Old points expire on the day after a change of the programme, on whichever phone: until then a mistake can be put right. */
+function wasChangedOn(database: AppDatabase, day: DayKey): boolean {
+  const rules = database.selectOne<{ updated_at: string }>("SELECT updated_at FROM settings WHERE key = 'loyalty'");
+  return rules !== null && localDateOf(rules.updated_at) === day;
+}
 
 /** Points that were spent elsewhere must not expire here as well. */
 function knowsOtherDevices(database: AppDatabase, today: DayKey): boolean {
