@@ -4,7 +4,7 @@ import { addCustomer } from '../../testing/test-customers.ts';
 import { addGoods } from '../../testing/test-products.ts';
 import { openWorkshop } from '../../testing/test-store.ts';
 
-test("a member's tier takes its part off goods that are still sold", async () => {
+test("a member's tier takes its part off goods that are still sold, and off all that an order agreed on", async () => {
   const store = openWorkshop();
   const { database, call } = store;
   const oil = addGoods(store, { name: 'Oli', sellPrice: 50_000 });
@@ -12,16 +12,19 @@ test("a member's tier takes its part off goods that are still sold", async () =>
   database.execute("UPDATE items SET archived = 1 WHERE name = 'Aki lama'");
   const tier = { key: 'GOLD', name: 'Gold', minSpendYear: 0, multiplierBps: 10_000, discountBps: 500 };
   writeSetting(database, 'loyalty', { enabled: true, tiers: [tier] });
-  const quoteFor = (customerId: string | null) =>
+  const quoteFor = (customerId: string | null, agreedBefore = false) =>
     call.catalog.quoteCart({
       customerId,
+      agreedBefore,
       lines: [
         { key: 'l0', variantId: oil, qtyMilli: 1_000 },
         { key: 'l1', variantId: old, qtyMilli: 1_000 },
       ],
     });
 
-  expect(await quoteFor(addCustomer(store, 'Budi', { tier: 'GOLD' }))).toMatchObject({
+  const budi = addCustomer(store, 'Budi', { tier: 'GOLD' });
+  expect((await quoteFor(budi, true)).discountTotal).toBe(5_000);
+  expect(await quoteFor(budi)).toMatchObject({
     lines: [
       { promotionId: 'tier:GOLD', promotionLabel: 'Diskon member Gold', lineDiscount: 2_500 },
       { lineDiscount: 0 },
