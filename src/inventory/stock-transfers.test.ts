@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { updateWhere } from '../core/database/rows.ts';
 import { currentLocationId, manageOutlet } from '../core/location.ts';
 import { syncAs } from '../testing/test-outlets.ts';
@@ -89,6 +89,7 @@ test('goods take their cost along', async () => {
     qtyMilli: 10_000,
     unitCost: 90_000,
   });
+  vi.setSystemTime(Date.now() + 1);
   await inventory.sendStockTransfer(id);
   expect(standing(shop, oil)).toEqual([17_000, 70_000]);
   expect(standing(branch, oil)).toEqual([1000, 30_000]);
