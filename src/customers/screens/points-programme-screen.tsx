@@ -5,9 +5,9 @@ import { amountFromField, formatRupiah, groupThousands, numberFromField } from '
 import { call } from '../../screen_pieces/call.ts';
 import { DecimalField, MoneyField, SwitchRow } from '../../screen_pieces/fields.tsx';
 import { FormScreen } from '../../screen_pieces/form-screen.tsx';
+import { SettingRow } from '../../screen_pieces/setting-row.tsx';
 import { useForm } from '../../screen_pieces/use-form.ts';
 import { useRead } from '../../screen_pieces/use-read.ts';
-import { SettingRow } from '../../workshop/screens/setting-row.tsx';
 import type { LoyaltySettings, LoyaltyTier } from '../loyalty/loyalty-settings.ts';
 import { pointsEarned } from '../loyalty/loyalty-snapshot.ts';
 import { tierText } from '../loyalty/points-texts.ts';

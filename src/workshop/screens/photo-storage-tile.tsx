@@ -1,9 +1,9 @@
 import { useQuery } from '@tanstack/react-query';
 import { formatBytes } from '../../core/formats.ts';
 import { call } from '../../screen_pieces/call.ts';
+import { SettingRow } from '../../screen_pieces/setting-row.tsx';
 import { useRead } from '../../screen_pieces/use-read.ts';
 import type { PhotoUsage } from '../../service_orders/photos/photo-storage.ts';
-import { SettingRow } from './setting-row.tsx';
 
 /** How much room the photos take, here and on the server. */
 export function PhotoStorageTile() {

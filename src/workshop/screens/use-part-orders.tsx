@@ -36,9 +36,9 @@ export function usePartOrders(orderId: string) {
     const ordered = await showDialog<OrderedPart>(<SpecialOrderDialog orderId={orderId} line={line} {...start} />);
     if (!ordered) return;
     const { status, supplierId } = ordered;
-    const action = supplierId ? { label: 'Kirim WA', run: () => writeToSupplier.run(supplierId) } : undefined;
     const text = status === 'WAITING_PARTS' ? 'Part dipesan — order menunggu part' : 'Part dipesan';
-    showMessage(text, { seconds: action ? 10 : 4, action });
+    if (!supplierId) showMessage(text);
+    else showMessage(text, { seconds: 10, action: { label: 'Kirim WA', run: () => writeToSupplier.run(supplierId) } });
   };
 
   const partArrived = async (lineId: string): Promise<void> => {

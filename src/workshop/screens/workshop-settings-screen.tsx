@@ -6,6 +6,7 @@ import { keptDays } from '../../core/kept-days.ts';
 import { call } from '../../screen_pieces/call.ts';
 import { RadioRows, SwitchRow } from '../../screen_pieces/fields.tsx';
 import { Parts } from '../../screen_pieces/list-row.tsx';
+import { SettingRow } from '../../screen_pieces/setting-row.tsx';
 import { useAction } from '../../screen_pieces/use-action.ts';
 import { readings, useRead } from '../../screen_pieces/use-read.ts';
 import type { WorkshopSettings } from '../../store/workshop-settings.ts';
@@ -17,7 +18,6 @@ import { LiftCount } from './lift-count.tsx';
 import { PairSettingDialog } from './pair-setting-dialog.tsx';
 import { PartDepositDialog } from './part-deposit-dialog.tsx';
 import { PhotoStorageTile } from './photo-storage-tile.tsx';
-import { SettingRow } from './setting-row.tsx';
 import { StampCardScreen } from './stamp-card-screen.tsx';
 import { WarrantyTermsField } from './warranty-terms-field.tsx';
 
